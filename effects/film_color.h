@@ -1,0 +1,13 @@
+// Film Color: the colour negative.
+#pragma once
+
+#include "effects/effect.h"
+
+namespace vantrel {
+
+class CFilmColor final : public Effect<CFilmColor> {
+ public:
+  void ProcessFrame(Frame frame);
+};
+
+}  // namespace vantrel

@@ -1,0 +1,45 @@
+// Sixteen bytes at a time: the few SSE2 idioms that hand-written kernels share.
+#pragma once
+
+#include <emmintrin.h>
+
+#include "primitives/core/pixels.h"
+
+namespace vantrel {
+namespace {
+
+// Loads and stores of 16, 8 and 4 bytes at any address; the shorter ones use the low end of the vector.
+inline __m128i load16(const void* from) { return _mm_loadu_si128(static_cast<const __m128i*>(from)); }
+inline __m128i load8(const void* from) { return _mm_cvtsi64_si128(load<int64_t>(from)); }
+inline __m128i load4(const void* from) { return _mm_cvtsi32_si128(load<int32_t>(from)); }
+inline void store16(void* to, __m128i bytes) { _mm_storeu_si128(static_cast<__m128i*>(to), bytes); }
+inline void store8(void* to, __m128i bytes) { store<int64_t>(to, _mm_cvtsi128_si64(bytes)); }
+inline void store4(void* to, __m128i bytes) { store<int32_t>(to, _mm_cvtsi128_si32(bytes)); }
+
+// The low and the high eight bytes as unsigned 16-bit lanes.
+inline __m128i widenLow(__m128i bytes) { return _mm_unpacklo_epi8(bytes, _mm_setzero_si128()); }
+inline __m128i widenHigh(__m128i bytes) { return _mm_unpackhi_epi8(bytes, _mm_setzero_si128()); }
+
+// The bits of `chosen` where the mask is set, those of `other` elsewhere.
+inline __m128i select(__m128i mask, __m128i chosen, __m128i other) { return (chosen & mask) | (other & ~mask); }
+
+// A four-byte pixel, read as a word, is 0xAARRGGBB.
+constexpr uint32_t kColorBytes = 0x00FFFFFF;
+
+inline __m128i fourPixels(uint32_t pixel) { return _mm_set1_epi32(int32_t(pixel)); }
+
+// Four pixels with the colour bytes of `colors` and the fourth bytes of `old`.
+inline __m128i keepFourth(__m128i colors, __m128i old) { return select(fourPixels(kColorBytes), colors, old); }
+
+// Rewrites a run of four-byte pixels, front to back: pixels = op(pixels, sources...). `op` gets vectors of four pixels
+// and must treat each pixel on its own. A source may overlap the run if it starts at or behind it.
+template <class Op, class... Source>
+void mapPixels(uint8_t* pixels, ptrdiff_t count, Op op, const Source*... sources) {
+  const ptrdiff_t end = 4 * count, vectorEnd = end & -16;
+#pragma GCC unroll 4
+  for (ptrdiff_t i = 0; i < vectorEnd; i += 16) store16(pixels + i, op(load16(pixels + i), load16(sources + i)...));
+  for (ptrdiff_t i = vectorEnd; i < end; i += 4) store4(pixels + i, op(load4(pixels + i), load4(sources + i)...));
+}
+
+}  // namespace
+}  // namespace vantrel

@@ -1,0 +1,152 @@
+// The nine calls, and the promises that every effect keeps.
+#include <set>
+#include <thread>
+
+#include "effects/effect_table.h"
+#include "effects/scratch.h"
+#include "tests/support/support.h"
+
+namespace vantrel {
+namespace {
+
+TEST(Interface, EnumeratesTheEffects) {
+  std::set<int32_t> ids;
+  for (int32_t i = 0; i < Vantrel_AllEffectCount(); ++i) ids.insert(Vantrel_EffectID(i));
+  EXPECT_EQ(ids.size(), 48);
+  EXPECT_EQ(Vantrel_EffectID(0), 1001);
+  EXPECT_EQ(Vantrel_EffectID(47), 1073);
+  EXPECT_STREQ(Vantrel_EffectName(1040), "BrightnessAndContrastAndSaturation");
+  EXPECT_EQ(Vantrel_EffectType(1070), 4);
+  EXPECT_EQ(Vantrel_EffectType(1005), 0);
+  EXPECT_EQ(Vantrel_EffectType(1001), 6);
+}
+
+TEST(Interface, RefusesUnknownNumbersAndNullPointers) {
+  EXPECT_EQ(Vantrel_EffectID(48), -1);
+  EXPECT_EQ(Vantrel_EffectID(-1), -1);
+  EXPECT_EQ(Vantrel_EffectType(1021), -1);
+  EXPECT_EQ(Vantrel_EffectName(1021), nullptr);
+  EXPECT_EQ(Vantrel_NewInstance(1021), nullptr);
+
+  const TestEffect gray(1036);
+  Args args = {};
+  Pixel pixel = {};
+  EXPECT_EQ(Vantrel_SetEffectArgs(nullptr, args.data()), -1);
+  EXPECT_EQ(Vantrel_GetEffectArgs(nullptr, args.data()), -1);
+  EXPECT_EQ(Vantrel_SetEffectArgs(gray.handle, nullptr), -1);
+  EXPECT_EQ(Vantrel_GetEffectArgs(gray.handle, nullptr), -1);
+  EXPECT_EQ(Vantrel_Proc(nullptr, pixel.data(), 1, 1), -1);
+  Vantrel_Destory(nullptr);
+}
+
+TEST(ScratchImage, KeepsItsBlockAndRefusesWhatDoesNotFit) {
+  AllocationWatch watch;
+  {
+    ScratchImage image;
+    EXPECT_TRUE(image.prepare(10, 3));
+    EXPECT_TRUE(image.prepare(10, 3));
+    EXPECT_TRUE(image.prepare(3, 10, 2));
+    EXPECT_EQ(image.step(), 6);
+    for (const auto& [width, height] : {std::pair<int64_t, int64_t>{32768, 32769},
+                                        {32768, 16384},
+                                        {0, 1},
+                                        {-1, -1},
+                                        {int64_t(1) << 32, int64_t(1) << 32}}) {
+      EXPECT_FALSE(image.prepare(width, height));
+      EXPECT_EQ(image.data(), nullptr);
+    }
+    EXPECT_TRUE(image.prepareBuffer(7));
+  }
+  EXPECT_EQ(watch.requests, (std::vector<size_t>{120, 60, 7}));
+  EXPECT_EQ(watch.liveBlocks, 0);
+}
+
+class EveryEffect : public testing::TestWithParam<int32_t> {
+ protected:
+  bool isOneOf(std::set<int32_t> ids) const { return ids.contains(id); }
+  bool isRotate() const { return isOneOf({1017, 1018, 1019, 1020}); }
+  // Not Explode, Rand and Cube, which draw on chance or the clock.
+  bool isRepeatable() const { return !isOneOf({1050, 1055, 1070}); }
+
+  const int32_t id = GetParam();
+};
+
+TEST_P(EveryEffect, LeavesABadFrameAlone) {
+  const bool silent = id >= 1050 && id <= 1070;
+  TestEffect effect(id);
+  Pixel pixel = {1, 2, 3, 4};
+  EXPECT_EQ(Vantrel_Proc(effect.handle, nullptr, 1, 1), silent ? 0 : -1);
+  for (const auto& [width, height] : {std::pair{0, 1}, {1, 0}, {-1, -1}, {INT32_MIN, 1}}) {
+    EXPECT_EQ(Vantrel_Proc(effect.handle, pixel.data(), width, height), silent ? 0 : -1);
+  }
+  EXPECT_EQ(pixel, (Pixel{1, 2, 3, 4}));
+}
+
+TEST_P(EveryEffect, TakesAnySettingsAndSizeAndTreatsTheFourthByteAsPromised) {
+  const bool replacesFourth = isOneOf({1003, 1006, 1007, 1056, 1070}), opaque = id >= 1050 && id <= 1054;
+  const int32_t values[] = {INT32_MIN, -200, -3, 0, 1, 2, 3, 5, 9, 10, 45, 200, INT32_MAX};
+  const auto any = [&] { return values[RandomInt(0, std::size(values) - 1)]; };
+  TestEffect effect(id);
+  for (int round = 0; round < 200; ++round) {
+    const TestFrame frame = RandomFrame(RandomInt(1, round % 2 ? 70 : 3), RandomInt(1, round % 3 ? 40 : 3));
+    const TestFrame result = effect(frame);
+    if (!replacesFourth && !(opaque && result == frame)) {
+      for (size_t i = 0; i < frame.pixels.size(); ++i) {
+        ASSERT_EQ(result.pixels[i][3], isRotate() ? 0 : opaque ? 255 : frame.pixels[i][3]) << "round " << round;
+      }
+    }
+    if (round >= 20) effect.set({any(), round % 4 ? any() : 0, round % 4 ? any() : 0, 0, any(), id});
+  }
+}
+
+TEST_P(EveryEffect, SurvivesMemoryRunningOutAndLeaksNothing) {
+  const TestFrame frame = RandomFrame(33, 21), expected = TestEffect(id)(frame);
+  for (size_t granted = 0; granted < 12; ++granted) {
+    SCOPED_TRACE(granted);
+    AllocationWatch watch(granted);
+    {
+      TestEffect effect(id);
+      const TestFrame starved = effect(frame);
+      watch.granted = SIZE_MAX;
+      const TestFrame recovered = effect(frame);
+      if (isRepeatable()) {
+        EXPECT_TRUE(starved == frame || starved == expected);
+        EXPECT_TRUE(SameFrame(recovered, expected));
+      }
+    }
+    EXPECT_EQ(watch.liveBlocks, 0);
+  }
+}
+
+TEST_P(EveryEffect, RunsOnSeveralThreadsAtOnce) {
+  std::vector<std::pair<TestFrame, TestFrame>> jobs;
+  for (int i = 0; i < 4; ++i) {
+    const TestFrame frame = RandomFrame(20 + 17 * i, 40 - 7 * i);
+    jobs.emplace_back(frame, TestEffect(id)(frame));
+  }
+  std::vector<std::jthread> threads;
+  for (const auto& job : jobs) {
+    threads.emplace_back([&] {
+      TestEffect effect(id);
+      for (int round = 0; round < 30; ++round) {
+        const TestFrame result = effect(job.first);
+        if (isRepeatable()) {
+          ASSERT_TRUE(SameFrame(result, job.second));
+        }
+      }
+    });
+  }
+}
+
+std::vector<int32_t> allIds() {
+  std::vector<int32_t> ids;
+  for (const EffectTableRow& row : gEffectTable) {
+    if (row.factory) ids.push_back(row.id);
+  }
+  return ids;
+}
+
+INSTANTIATE_TEST_SUITE_P(Id, EveryEffect, testing::ValuesIn(allIds()), testing::PrintToStringParamName());
+
+}  // namespace
+}  // namespace vantrel
