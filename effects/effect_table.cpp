@@ -6,9 +6,11 @@
 #include "effects/emboss.h"
 #include "effects/film_color.h"
 #include "effects/gray.h"
+#include "effects/median.h"
 #include "effects/old_film.h"
 #include "effects/saturation.h"
 #include "effects/stereoscopic.h"
+#include "effects/wiener.h"
 
 namespace vantrel {
 
@@ -46,8 +48,8 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Shear", 1054, 6, nullptr, EffectArgs{-10, -10}},
     {"Rand", 1055, 6, nullptr, EffectArgs{0, 0, 8}},
     {"Max Filter", 1056, 6, nullptr, EffectArgs{3}},
-    {"Median", 1057, 6, nullptr, EffectArgs{7}},
-    {"Wiener", 1058, 6, nullptr, EffectArgs{3, 5, 5, 5}},
+    {"Median", 1057, 6, CMedian::Create, EffectArgs{7}},
+    {"Wiener", 1058, 6, CWiener::Create, EffectArgs{3, 5, 5, 5}},
     {"Film Color", 1059, 6, CFilmColor::Create},
     {"Red", 1060, 6, CColorMask::Create, EffectArgs{1060}},
     {"Green", 1061, 6, CColorMask::Create, EffectArgs{1061}},

@@ -37,6 +37,6 @@ enum BorderType : int32_t {
 };
 
 // 10 x mask width + mask height.
-enum MaskCode : int32_t { Mask3x3 = 33, Mask5x5 = 55 };
+enum MaskCode : int32_t { Mask1x3 = 13, Mask1x5 = 15, Mask3x1 = 31, Mask3x3 = 33, Mask5x1 = 51, Mask5x5 = 55 };
 
 }  // namespace vantrel

@@ -1,0 +1,19 @@
+// Median: each colour byte becomes the middle value of the square around it. Specks vanish, edges stay.
+#pragma once
+
+#include "effects/scratch.h"
+
+namespace vantrel {
+
+class CMedian final : public Effect<CMedian> {
+ public:
+  int32_t SetEffectArgs(const int32_t* args) override { return Effect_SetArgClamp1To10(maskSize, args); }
+  int32_t GetEffectArgs(int32_t* args) override { return Effect_GetFirstArg(maskSize, args); }
+  void ProcessFrame(Frame frame);
+
+ private:
+  int32_t maskSize = 3;
+  PaddedFrame paddedImage;
+};
+
+}  // namespace vantrel

@@ -1,0 +1,217 @@
+// The medians of 5 x 5, 7 x 7 and 9 x 9 windows, in real time: eight neighbouring windows share most of their sorting.
+// Compiled once, for SSE2, since the networks are large and later instruction sets add nothing to them.
+#include "primitives/core/memory.h"
+#include "primitives/core/simd.h"
+#include "primitives/filters/median/candidates.h"
+#include "primitives/filters/median/median.h"
+
+namespace vantrel {
+namespace {
+
+using Bytes = VectorOf<uint8_t>;
+
+constexpr int kStrips = 16;  // one per lane
+constexpr int kGroup = 4;    // pixels that are converted, and windows of a row that are filtered, in one go
+constexpr int kColors = 3;
+
+// Turns four pixels of each of 16 strips into their 16 bytes across all strips, and back.
+void transpose(__m128i (&vectors)[16]) {
+  UNROLLED for (int round = 0; round < 4; ++round) {
+    __m128i mixed[16];
+    UNROLLED for (int i = 0; i < 8; ++i) {
+      mixed[2 * i] = _mm_unpacklo_epi8(vectors[i], vectors[i + 8]);
+      mixed[2 * i + 1] = _mm_unpackhi_epi8(vectors[i], vectors[i + 8]);
+    }
+    UNROLLED for (int i = 0; i < 16; ++i) vectors[i] = mixed[i];
+  }
+}
+
+// A row cut into 16 strips that are filtered side by side. In this form a row is three planes, one per colour, and
+// lane k of a plane's vector x is pixel x of strip k. So a neighbouring pixel is simply the neighbouring vector, and no
+// lane is spent on fourth bytes. Strips that would pass the end of the row start earlier and overlap the others.
+class Strips {
+ public:
+  Strips(int32_t width, int32_t side)
+      : length(roundUp<ptrdiff_t>(width, kStrips * kGroup) / kStrips), planeSize(length + side - 1) {
+    for (int k = 0; k < kStrips; ++k) offsets[k] = 4 * minOf(k * length, width - length);
+  }
+
+  // Converts a source row, with the pixels beyond each strip that its last windows reach.
+  WHOLE_NETWORK void split(const uint8_t* row, Bytes* planes) const {
+    for (ptrdiff_t next = 0; next < planeSize; next += kGroup) {
+      const ptrdiff_t x = minOf(next, planeSize - kGroup);
+      __m128i group[16];
+      UNROLLED for (int k = 0; k < kStrips; ++k) group[k] = load16(row + offsets[k] + 4 * x);
+      transpose(group);
+      UNROLLED for (int i = 0; i < kGroup; ++i) {
+        UNROLLED for (int c = 0; c < kColors; ++c) planes[c * planeSize + x + i] = Bytes(group[4 * i + c]);
+      }
+    }
+  }
+
+  // Converts results back into the colour bytes of a destination row.
+  WHOLE_NETWORK void join(const Bytes* planes, uint8_t* row) const {
+    for (ptrdiff_t x = 0; x < length; x += kGroup) {
+      __m128i group[16];
+      UNROLLED for (int i = 0; i < kGroup; ++i) {
+        UNROLLED for (int c = 0; c < kColors; ++c) group[4 * i + c] = __m128i(planes[c * planeSize + x + i]);
+        group[4 * i + 3] = _mm_setzero_si128();
+      }
+      transpose(group);
+      UNROLLED for (int k = 0; k < kStrips; ++k) {
+        uint8_t* pixels = row + offsets[k] + 4 * x;
+        store16(pixels, group[k] | (load16(pixels) & fourPixels(~kColorBytes)));
+      }
+    }
+  }
+
+  const ptrdiff_t length;     // pixels of a strip, a multiple of kGroup
+  const ptrdiff_t planeSize;  // vectors of a plane
+
+ private:
+  ptrdiff_t offsets[kStrips];  // of the strips in a row, in bytes
+};
+
+// A source and a destination row that will soon be converted. The processor can't foresee 16 short streams in a row,
+// so we ask for them while the networks keep it busy: for each pixel of the strips, one cache line of each.
+struct UpcomingRows {
+  void prefetchGroup(ptrdiff_t x) const {
+    UNROLLED for (int i = 0; i < kGroup; ++i) {
+      __builtin_prefetch(src + 4 * kStrips * (x + i));
+      __builtin_prefetch(dst + 4 * kStrips * (x + i));
+    }
+  }
+
+  const uint8_t *src, *dst;
+};
+
+// Filters one plane of two rows, a group of 2 x 4 windows at a time. For Side = 7 the group reads these values:
+//
+//     column   0   1 2   3 4   5 6   7 8   9
+//              .   t t   T T   T T   t t   .      the top row, which only the upper windows have
+//              c   p p   P P   P P   p p   c
+//              :   : :   : :   : :   : :   :      the six rows that all have: sorted columns, merged in pairs
+//              c   p p   P P   P P   p p   c
+//              .   b b   B B   B B   b b   .      the bottom row, which only the lower windows have
+//
+// What is written in capitals lies in the windows at all four positions. Those at 0 and 1 add columns 1 and 2, those at
+// 2 and 3 columns 7 and 8. That leaves each position one column of its own: 0, 7, 2 and 9.
+template <int Side>
+class RowPairFilter {
+ public:
+  explicit RowPairFilter(const Strips& strips)
+      : length(strips.length), columns(strips.planeSize), pairs(strips.planeSize / 2) {}
+  explicit operator bool() const { return columns && pairs; }
+
+  void operator()(const Bytes* const (&rows)[Side + 1], Bytes* upper, Bytes* lower, UpcomingRows upcoming) const {
+    sortColumns(rows + 1);
+    for (ptrdiff_t x = 0; x < length; x += kGroup) {
+      upcoming.prefetchGroup(x);
+      filterGroup(columns.data() + x, pairs.data() + x / 2, rows[0] + x, rows[Side] + x, upper + x, lower + x);
+    }
+  }
+
+ private:
+  static constexpr int kShared = Side - 1;  // the rows, or the columns, that two neighbouring windows share
+
+  template <int Seen>
+  using Part = Candidates<Bytes, Side * Side, Seen>;
+  using Cell = Part<1>;
+  using Column = Part<kShared>;
+  using ColumnPair = Part<2 * kShared>;
+
+  template <int Count>
+  static Part<Count> runAt(const Bytes* row, int x) {
+    Cell cells[Count];
+    UNROLLED for (int i = 0; i < Count; ++i) cells[i] = {row[x + i]};
+    return sumOf<Count>(cells);
+  }
+
+  static Column columnAt(const Bytes* const* rows, ptrdiff_t x) {
+    Cell cells[kShared];
+    UNROLLED for (int y = 0; y < kShared; ++y) cells[y] = {rows[y][x]};
+    return sumOf<kShared>(cells);
+  }
+
+  // Pair i is columns 2 i + 1 and 2 i + 2.
+  WHOLE_NETWORK void sortColumns(const Bytes* const* rows) const {
+    Column* column = columns.data();
+    ColumnPair* pair = pairs.data();
+    const ptrdiff_t last = length + kShared - 1;
+    column[0] = columnAt(rows, 0);
+    for (ptrdiff_t x = 1; x < last; x += 2) {
+      const Column left = columnAt(rows, x), right = columnAt(rows, x + 1);
+      column[x] = left;
+      column[x + 1] = right;
+      pair[x / 2] = left + right;
+    }
+    column[last] = columnAt(rows, last);
+  }
+
+  // The picture above, from the inside out.
+  WHOLE_NETWORK static void filterGroup(const Column* column, const ColumnPair* pair, const Bytes* top,
+                                        const Bytes* bottom, Bytes* upper, Bytes* lower) {
+    const auto inner = sumOf<kShared / 2 - 1>(pair + 1);
+    const auto innerTop = runAt<kShared - 2>(top, 3), innerBottom = runAt<kShared - 2>(bottom, 3);
+    UNROLLED for (int half = 0; half < 2; ++half) {
+      const int outer = half == 0 ? 1 : Side;
+      const auto core = inner + pair[outer / 2];
+      const auto above = innerTop + runAt<2>(top, outer), below = innerBottom + runAt<2>(bottom, outer);
+      UNROLLED for (int x = 2 * half; x < 2 * half + 2; ++x) {
+        const int own = x % 2 == 0 ? x : x + kShared;
+        const auto body = core + column[own];
+        upper[x] = medianOf(body + above + Cell{top[own]});
+        lower[x] = medianOf(body + below + Cell{bottom[own]});
+      }
+    }
+  }
+
+  const ptrdiff_t length;
+  const WorkBuffer<Column> columns;
+  const WorkBuffer<ColumnPair> pairs;
+};
+
+// Each source row is converted once, into a ring of the Side + 1 rows that two rows of windows cover.
+template <int Side>
+bool filterSquare(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
+                  int32_t height) {
+  const Strips strips(width, Side);
+  const RowPairFilter<Side> filter(strips);
+  const ptrdiff_t rowSize = kColors * strips.planeSize;
+  const WorkBuffer<Bytes> ring((Side + 1) * rowSize), upper(rowSize), lower(rowSize);
+  if (!filter || !ring || !upper || !lower) return false;
+
+  // With an odd height the last pair's lower row doesn't exist: it reads a repeated row, and is dropped.
+  const auto srcRow = [&](ptrdiff_t y) { return rowAt(origin, srcStep, minOf(y, ptrdiff_t(height) + Side - 2)); };
+  const auto dstRow = [&](ptrdiff_t y) { return rowAt(dst, dstStep, minOf(y, ptrdiff_t(height) - 1)); };
+  const auto ringRow = [&](ptrdiff_t y) { return ring.data() + y % (Side + 1) * rowSize; };
+
+  for (ptrdiff_t y = 0, converted = 0; y < height; y += 2) {
+    for (; converted <= y + Side; ++converted) strips.split(srcRow(converted), ringRow(converted));
+    for (int color = 0; color < kColors; ++color) {
+      const ptrdiff_t plane = color * strips.planeSize;
+      const Bytes* rows[Side + 1];
+      for (int i = 0; i <= Side; ++i) rows[i] = ringRow(y + i) + plane;
+      const UpcomingRows upcoming = {srcRow(converted + color % 2), dstRow(y + color % 2)};
+      filter(rows, upper.data() + plane, lower.data() + plane, upcoming);
+    }
+    strips.join(upper.data(), dstRow(y));
+    if (y + 1 < height) strips.join(lower.data(), dstRow(y + 1));
+  }
+  return true;
+}
+
+}  // namespace
+
+bool MedianStrips_8u_AC4(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
+                         int32_t height, int32_t side) {
+  if (width < kGroup) return false;
+  switch (side) {
+    case 5: return filterSquare<5>(origin, srcStep, dst, dstStep, width, height);
+    case 7: return filterSquare<7>(origin, srcStep, dst, dstStep, width, height);
+    case 9: return filterSquare<9>(origin, srcStep, dst, dstStep, width, height);
+    default: return false;
+  }
+}
+
+}  // namespace vantrel
