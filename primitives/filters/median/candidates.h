@@ -21,9 +21,9 @@
 namespace vantrel {
 namespace {
 
-// The `Lanes` below are such a vector, or a single element.
-template <class Element>
-using VectorOf [[gnu::vector_size(16)]] = Element;
+// The `Lanes` below are one of these vectors, or a single element.
+using Bytes [[gnu::vector_size(16)]] = uint8_t;
+using Shorts [[gnu::vector_size(16)]] = int16_t;
 
 template <class Lanes>
 void order(Lanes& low, Lanes& high) {

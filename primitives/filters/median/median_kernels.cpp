@@ -6,53 +6,73 @@
 namespace vantrel {
 namespace {
 
-// The values around a position of the source.
+// Higher bands sort fewer rows twice, but overflow the first-level cache when the step is a multiple of 4096.
+constexpr ptrdiff_t kBandRows = 12;
+// A band has more rows than the processor follows by itself, so each row is fetched this far ahead.
+constexpr ptrdiff_t kPrefetchBytes = 128;
+
+// A place in both images, one vector or one element wide, on its way down.
 template <class Lanes>
-struct Neighbours {
-  Lanes operator()(int dx, int dy) const { return load<Lanes>(centre + dy * rowBytes + dx * pixelBytes); }
+struct Cursor {
+  Lanes at(int dx, int dy) const { return load<Lanes>(rowAt(src, srcStep, dy) + dx * pixelBytes); }
 
-  const uint8_t* centre;
-  ptrdiff_t rowBytes, pixelBytes;
+  void putAndMoveDown(Lanes median) {
+    store<Lanes>(dst, (median & ~kept) | (load<Lanes>(dst) & kept));
+    __builtin_prefetch(src + srcStep + kPrefetchBytes);
+    __builtin_prefetch(dst + kPrefetchBytes);
+    src += srcStep;
+    dst += dstStep;
+  }
+
+  const uint8_t* src;
+  uint8_t* dst;
+  ptrdiff_t srcStep, dstStep, pixelBytes;
+  Lanes kept;  // all bits set where the destination keeps its value
 };
-
-// A window shape gives the medians at a position and at the `Rows` - 1 below it; it does best with kRowsAtOnce.
 
 // A row and a column through the centre. With one radius of 0 it is a line.
 template <int RadiusX, int RadiusY>
 struct Cross {
-  static constexpr int kRowsAtOnce = 1;
-
   template <class Lanes>
-  static void medians(Neighbours<Lanes> at, Lanes (&results)[1]) {
-    constexpr int kArea = 2 * RadiusX + 2 * RadiusY + 1;
-    Candidates<Lanes, kArea, 1> cells[kArea];
-    int count = 0;
-    UNROLLED for (int dx = -RadiusX; dx <= RadiusX; ++dx) {
-      if (dx != 0) cells[count++] = {at(dx, 0)};
+  static void filterDown(Cursor<Lanes> cursor, int rows) {
+    constexpr int kArms = 2 * RadiusX + 2 * RadiusY;
+    using Cell = Candidates<Lanes, kArms + 1, 1>;
+    for (; rows > 0; --rows) {
+      Cell arms[kArms];
+      Cell* next = arms;
+      UNROLLED for (int sign = -1; sign <= 1; sign += 2) {
+        UNROLLED for (int dx = 1; dx <= RadiusX; ++dx)* next++ = {cursor.at(sign * dx, 0)};
+        UNROLLED for (int dy = 1; dy <= RadiusY; ++dy)* next++ = {cursor.at(0, sign * dy)};
+      }
+      cursor.putAndMoveDown(medianOf(sumOf<kArms>(arms) + Cell{cursor.at(0, 0)}));
     }
-    UNROLLED for (int dy = -RadiusY; dy <= RadiusY; ++dy) cells[count++] = {at(0, dy)};
-    results[0] = medianOf(sumOf<kArea - 1>(cells) + cells[kArea - 1]);
   }
 };
 
-// Each row is sorted once, and two windows, one below the other, share all their rows but one.
+// Each row is sorted once on the way down, and two windows, one below the other, share all their rows but one.
 template <int Radius>
 struct Square {
   static constexpr int kSide = 2 * Radius + 1;
-  static constexpr int kRowsAtOnce = kSide == 3 ? 4 : 2;  // as many as the registers hold
 
-  template <class Lanes, int Rows>
-  static void medians(Neighbours<Lanes> at, Lanes (&results)[Rows]) {
-    Candidates<Lanes, kSide * kSide, kSide> rows[Rows + kSide - 1];
-    UNROLLED for (int y = 0; y < Rows + kSide - 1; ++y) {
-      Candidates<Lanes, kSide * kSide, 1> cells[kSide];
-      UNROLLED for (int x = 0; x < kSide; ++x) cells[x] = {at(x - Radius, y - Radius)};
-      rows[y] = sumOf<kSide>(cells);
-    }
-    UNROLLED for (int y = 0; y < Rows; y += 2) {
-      const auto shared = sumOf<kSide - 1>(rows + y + 1);
-      results[y] = medianOf(shared + rows[y]);
-      if constexpr (Rows > 1) results[y + 1] = medianOf(shared + rows[y + kSide]);
+  template <class Lanes>
+  static auto sortedRow(const Cursor<Lanes>& cursor, int dy) {
+    Candidates<Lanes, kSide * kSide, 1> cells[kSide];
+    UNROLLED for (int i = 0; i < kSide; ++i) cells[i] = {cursor.at(i - Radius, dy)};
+    return sumOf<kSide>(cells);
+  }
+
+  template <class Lanes>
+  static void filterDown(Cursor<Lanes> cursor, int rows) {
+    Candidates<Lanes, kSide * kSide, kSide> sorted[kSide + 1];
+    UNROLLED for (int i = 0; i < kSide - 1; ++i) sorted[i] = sortedRow(cursor, i - Radius);
+    for (; rows > 0; rows -= 2) {
+      sorted[kSide - 1] = sortedRow(cursor, Radius);
+      const auto shared = sumOf<kSide - 1>(sorted + 1);
+      cursor.putAndMoveDown(medianOf(shared + sorted[0]));
+      if (rows == 1) break;
+      sorted[kSide] = sortedRow(cursor, Radius);
+      cursor.putAndMoveDown(medianOf(shared + sorted[kSide]));
+      UNROLLED for (int i = 0; i < kSide - 1; ++i) sorted[i] = sorted[i + 2];
     }
   }
 };
@@ -66,69 +86,43 @@ using Cross5x5 = Cross<2, 2>;
 using Square3x3 = Square<1>;
 using Square5x5 = Square<2>;
 
-// A kernel's images, in bytes.
+// A kernel's arguments, with the layout as numbers.
 struct Images {
   const uint8_t* src;
-  ptrdiff_t srcStep;
   uint8_t* dst;
-  ptrdiff_t dstStep, pixelBytes, rowBytes;
-  bool keepsFourth;
+  ptrdiff_t srcStep, dstStep, pixelBytes, rowBytes, height;
+  uint8_t keptBytes[32];  // 255 for those of a row's first bytes that keep their value; repeats every 16
 };
 
-// All bits set in those lanes that must keep their value, for lanes that start at element `first` of a row.
-template <class Element, class Lanes>
-Lanes keptLanes(bool keepsFourth, ptrdiff_t first) {
-  Element lanes[sizeof(Lanes) / sizeof(Element)];
-  for (Element& lane : lanes) lane = keepsFourth && first++ % 4 == 3 ? Element(-1) : 0;
-  return load<Lanes>(lanes);
-}
-
-// Filters the bytes from `x` on that fill one Lanes, in `Rows` rows from `y` on.
-template <class Window, int Rows, class Lanes>
-void filterBlock(const Images& images, ptrdiff_t x, ptrdiff_t y, Lanes kept) {
-  Lanes results[Rows];
-  Window::medians(Neighbours<Lanes>{rowAt(images.src, images.srcStep, y) + x, images.srcStep, images.pixelBytes},
-                  results);
-  UNROLLED for (int i = 0; i < Rows; ++i) {
-    uint8_t* to = rowAt(images.dst, images.dstStep, y + i) + x;
-    store<Lanes>(to, (results[i] & ~kept) | (load<Lanes>(to) & kept));
-  }
-}
-
-// Rows of 16 bytes or more. The last vector overlaps the one before it, so that nothing beyond the windows is read.
-template <class Window, class Element, int Rows>
-WHOLE_NETWORK void filterWideRows(Images images, ptrdiff_t y) {
-  const auto kept = keptLanes<Element, VectorOf<Element>>(images.keepsFourth, 0);
-  for (ptrdiff_t x = 0; x < images.rowBytes; x += 16) {
-    filterBlock<Window, Rows>(images, minOf(x, images.rowBytes - 16), y, kept);
-  }
-}
-
-template <class Window, class Element>
-WHOLE_NETWORK void filterNarrowRow(Images images, ptrdiff_t y) {
-  for (ptrdiff_t x = 0; x < images.rowBytes; x += sizeof(Element)) {
-    filterBlock<Window, 1>(images, x, y, keptLanes<Element, Element>(images.keepsFourth, x / sizeof(Element)));
-  }
-}
-
-template <class Window, class Element>
-[[gnu::noinline]] void filterImage(const Images& images, ptrdiff_t height) {
-  constexpr int kRows = Window::kRowsAtOnce;
-  ptrdiff_t y = 0;
-  if (images.rowBytes < 16) {
-    for (; y < height; ++y) filterNarrowRow<Window, Element>(images, y);
-  } else {
-    for (; y + kRows <= height; y += kRows) filterWideRows<Window, Element, kRows>(images, y);
-    for (; y < height; ++y) filterWideRows<Window, Element, 1>(images, y);
+// Band by band, from left to right. The last vector overlaps the one before it, so that only the windows are read.
+template <class Window, class Lanes>
+WHOLE_NETWORK void filterBands(const Images& images) {
+  constexpr ptrdiff_t kBytes = sizeof(Lanes);
+  for (ptrdiff_t y = 0; y < images.height; y += kBandRows) {
+    const uint8_t* src = rowAt(images.src, images.srcStep, y);
+    uint8_t* dst = rowAt(images.dst, images.dstStep, y);
+    const int rows = int(minOf(kBandRows, images.height - y));
+    for (ptrdiff_t next = 0; next < images.rowBytes; next += kBytes) {
+      const ptrdiff_t x = minOf(next, images.rowBytes - kBytes);
+      const Lanes kept = load<Lanes>(images.keptBytes + (x & 15));
+      Window::filterDown(Cursor<Lanes>{src + x, dst + x, images.srcStep, images.dstStep, images.pixelBytes, kept},
+                         rows);
+    }
   }
 }
 
 template <class Window, class Element, class Layout>
-void filterLayout(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width, int32_t height) {
-  constexpr ptrdiff_t kPixelBytes = Layout::kStride * sizeof(Element);
-  filterImage<Window, Element>({static_cast<const uint8_t*>(src), srcStep, static_cast<uint8_t*>(dst), dstStep,
-                                kPixelBytes, width * kPixelBytes, Layout::kKeepsFourth},
-                               height);
+void filterImage(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, int32_t height) {
+  using Vector = std::conditional_t<sizeof(Element) == 1, Bytes, Shorts>;
+  constexpr ptrdiff_t kPixelBytes = Layout::kStride * sizeof(Element),
+                      kWrittenBytes = Layout::kChannels * sizeof(Element);
+  Images images = {src, dst, srcStep, dstStep, kPixelBytes, width * kPixelBytes, height, {}};
+  for (int i = 0; i < 32; ++i) images.keptBytes[i] = i % kPixelBytes < kWrittenBytes ? 0 : 255;
+  if (images.rowBytes < 16) {
+    filterBands<Window, Element>(images);
+  } else {
+    filterBands<Window, Vector>(images);
+  }
 }
 
 template <class Element>
@@ -145,9 +139,10 @@ void sortThree(uint64_t& low, uint64_t& middle, uint64_t& high) {
 
 }  // namespace
 
-#define DEFINE_AS(name, window, type, layout)                                                                        \
-  void IN_BUILD(name)(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width, int32_t height) { \
-    filterLayout<window, Element_##type, layout>(src, srcStep, dst, dstStep, width, height);                         \
+#define DEFINE_AS(name, window, type, layout)                                                                          \
+  void IN_BUILD(name)(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width, int32_t height) {   \
+    filterImage<window, Element_##type, layout>(static_cast<const uint8_t*>(src), srcStep, static_cast<uint8_t*>(dst), \
+                                                dstStep, width, height);                                               \
   }
 #define DEFINE_KERNEL(window, type, layout) DEFINE_AS(Median##window##_##type##_##layout, window, type, layout)
 FOR_EACH_MEDIAN_KERNEL(DEFINE_KERNEL)

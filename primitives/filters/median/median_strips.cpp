@@ -8,8 +8,6 @@
 namespace vantrel {
 namespace {
 
-using Bytes = VectorOf<uint8_t>;
-
 constexpr int kStrips = 16;  // one per lane
 constexpr int kGroup = 4;    // pixels that are converted, and windows of a row that are filtered, in one go
 constexpr int kColors = 3;

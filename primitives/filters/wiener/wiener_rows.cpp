@@ -1,4 +1,6 @@
 // The Wiener filter's row kernels. In every format a pixel is one vector of four lanes, of which some may be idle.
+#include <cfloat>
+
 #include "primitives/core/simd.h"
 #include "primitives/filters/wiener/wiener.h"
 
@@ -8,14 +10,24 @@ namespace {
 using Floats = __m128;
 using Words [[gnu::vector_size(16)]] = uint32_t;
 
-// The first `Count` items of a vector, at any address.
-template <class Vector, class Item, int Count>
-Vector loadFirst(const void* from) {
-  if constexpr (Count * sizeof(Item) == 4) return Vector(load4(from));
-  if constexpr (Count * sizeof(Item) == 8) return Vector(load8(from));
-  Vector vector = {};
-  memcpy(&vector, from, Count * sizeof(Item));
+// The first bytes of a vector, at any address. The sizes that the effect meets never pass through the stack.
+template <int Bytes>
+__m128i loadFirst(const void* from) {
+  if constexpr (Bytes == 4) return load4(from);
+  __m128i vector = {};
+  memcpy(&vector, from, Bytes);
   return vector;
+}
+
+template <int Bytes>
+void storeFirst(void* to, __m128i vector) {
+  if constexpr (Bytes == 3) {
+    const uint32_t word = _mm_cvtsi128_si32(vector);
+    store(to, uint16_t(word));
+    store(static_cast<uint8_t*>(to) + 2, uint8_t(word >> 16));
+  } else {
+    memcpy(to, &vector, Bytes);
+  }
 }
 
 // What differs between the element types: the type that their sums have, and the ways in and out of it.
@@ -66,23 +78,35 @@ class RowKernels {
                            float* squares, ptrdiff_t otherPair, int32_t width, int32_t height, int32_t y, float perArea,
                            Floats floor) {
     const RowPair current = {sums, squares}, next = {rowAt(sums, otherPair, 1), rowAt(squares, otherPair, 1)};
-    if (y == 0) sumFirstRow(origin, srcStep, maskW, maskH, current, width);
-    if (y < height - 1) moveDown(origin, rowAt(origin, srcStep, maskH), maskW, current, next, width);
-    for (ptrdiff_t x = 0; x < width; ++x) {
-      const Moments window = current.at(x);
+    const auto convert = [=](ptrdiff_t x, Moments window) {
       const Floats sum = smallToFloats(window.sum);
       storeWork(sums, x, sum * perArea);
       storeWork(squares, x, _mm_max_ps(largeToFloats(window.squares) - sum * sum * perArea, floor));
+    };
+
+    if (y == 0) sumFirstRow(origin, srcStep, maskW, maskH, current, width);
+    if (y == height - 1) {
+      for (ptrdiff_t x = 0; x < width; ++x) convert(x, current.at(x));
+      return;
     }
+    // One row down, the windows lose their top row and gain the row below them.
+    const void *leaving = origin, *entering = rowAt(origin, srcStep, maskH);
+    const auto columnChange = [=](ptrdiff_t x) { return exchange(pixelAt(entering, x), pixelAt(leaving, x)); };
+    slide(maskW, width, columnChange, [=](ptrdiff_t x, Moments change) {
+      const Moments window = current.at(x);
+      next.set(x, window + change);
+      convert(x, window);
+    });
   }
 
   static void outputRow(const void* src, const float* means, const float* variances, void* dst, Floats floor,
                         int32_t width) {
     for (ptrdiff_t x = 0; x < width; ++x) {
       const Floats mean = loadWork<Floats>(means, x), variance = loadWork<Floats>(variances, x);
-      const Floats gain = (variance - floor) / (variance > 0 ? variance : 1);
+      // A flat window under a floor of 0 gets the gain 0, not 0 / 0.
+      const Floats gain = (variance - floor) / _mm_max_ps(variance, _mm_set1_ps(FLT_MIN));
       const __m128i result = Math::narrow(mean + gain * (smallToFloats(pixelAt(src, x)) - mean));
-      memcpy(rowAt(dst, kPixelBytes, x), &result, Layout::kChannels * sizeof(Element));
+      storeFirst<Layout::kChannels * sizeof(Element)>(rowAt(dst, kPixelBytes, x), result);
     }
   }
 
@@ -96,17 +120,17 @@ class RowKernels {
   static constexpr ptrdiff_t kPixelBytes = kLanes * sizeof(Element);
 
   static Sums pixelAt(const void* row, ptrdiff_t x) {
-    return Math::widen(loadFirst<__m128i, Element, kLanes>(rowAt(row, kPixelBytes, x)));
+    return Math::widen(loadFirst<kPixelBytes>(rowAt(row, kPixelBytes, x)));
   }
 
   template <class Vector>
   static Vector loadWork(const float* row, ptrdiff_t x) {
-    return loadFirst<Vector, float, kLanes>(row + kLanes * x);
+    return Vector(loadFirst<kLanes * sizeof(float)>(row + kLanes * x));
   }
 
   template <class Vector>
   static void storeWork(float* row, ptrdiff_t x, Vector values) {
-    memcpy(row + kLanes * x, &values, kLanes * sizeof(float));
+    storeFirst<kLanes * sizeof(float)>(row + kLanes * x, __m128i(values));
   }
 
   // The sum of some values and that of their squares.
@@ -152,12 +176,6 @@ class RowKernels {
       return column;
     };
     slide(maskW, width, wholeColumn, [=](ptrdiff_t x, Moments window) { row.set(x, window); });
-  }
-
-  static void moveDown(const void* leaving, const void* entering, int32_t maskW, RowPair from, RowPair to,
-                       int32_t width) {
-    const auto columnChange = [=](ptrdiff_t x) { return exchange(pixelAt(entering, x), pixelAt(leaving, x)); };
-    slide(maskW, width, columnChange, [=](ptrdiff_t x, Moments change) { to.set(x, from.at(x) + change); });
   }
 };
 
