@@ -16,7 +16,7 @@ template <class Element>
 void expectMedians(const std::vector<Build<MedianKernel>>& builds, Shape shape, int stride, int channels) {
   for (const auto& build : builds) {
     for (const int width : {1, 2, 3, 4, 5, 6, 7, 8, 15, 16, 17, 70}) {
-      WindowCase<Element> test({width, RandomInt(1, 9)}, shape.box, stride);
+      WindowCase<Element> test({width, RandomInt(1, 27)}, shape.box, stride);
       build.call(test.source(shape.box.width / 2, shape.box.height / 2), test.srcStep, test.dst.data(), test.dstStep,
                  width, test.size.height);
       ASSERT_TRUE(test.gaveMedians(channels, shape.box, shape.cross)) << build.name;

@@ -8,8 +8,8 @@
 #include "primitives/core/numbers.h"
 
 // For the function that holds a whole network. With every call inlined and every loop unrolled, all indices are
-// constants: the lists live in registers, and comparisons whose results nobody uses vanish. The sanitizers would take
-// minutes to instrument that, so they get the same code as calls and loops.
+// constants: the lists live in registers, and comparisons whose results nobody uses vanish. That is too much for the
+// sanitizers to instrument, so they get the same code as calls and loops.
 #ifdef __SANITIZE_ADDRESS__
 #define WHOLE_NETWORK
 #define UNROLLED
@@ -61,8 +61,10 @@ Sorted<Lanes, A + B> merge(const Sorted<Lanes, A>& a, const Sorted<Lanes, B>& b)
     const auto odds = merge(everySecond<1>(a), everySecond<1>(b));
     constexpr int kOdds = A / 2 + B / 2;
     Sorted<Lanes, A + B> all;
-    UNROLLED for (int i = 0; i < A + B; ++i) all.at[i] =
-        i % 2 && i / 2 < kOdds ? odds.at[i / 2] : evens.at[(i + 1) / 2];
+    UNROLLED for (int i = 0; i < A + B; ++i) {
+      const bool fromOdds = i % 2 == 1 && i / 2 < kOdds;
+      all.at[i] = fromOdds ? odds.at[i / 2] : evens.at[(i + 1) / 2];
+    }
     UNROLLED for (int i = 1; i + 1 < A + B; i += 2) order(all.at[i], all.at[i + 1]);
     return all;
   }
@@ -106,7 +108,8 @@ struct Candidates {
   Sorted<Lanes, kCount> values;
 };
 
-// Two parts of a window taken together.
+// Two parts of a window taken together. Each has lost as many low values as high ones, so the middle of what is left
+// is the middle of all.
 template <class Lanes, int Area, int A, int B>
 Candidates<Lanes, Area, A + B> operator+(const Candidates<Lanes, Area, A>& a, const Candidates<Lanes, Area, B>& b) {
   constexpr int kCount = Candidates<Lanes, Area, A + B>::kCount;

@@ -11,16 +11,6 @@ Status checkImages(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t ds
   return StatusOk;
 }
 
-// An entry that serves two mask codes.
-template <MedianDriver Driver, int32_t SmallCode, int32_t LargeCode>
-Status checkAndDrive(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, int32_t height,
-                     int32_t maskCode) {
-  if (const Status status = checkImages(src, srcStep, dst, dstStep, width, height)) return status;
-  if (maskCode != SmallCode && maskCode != LargeCode) return StatusBadMaskSize;
-  Driver(src, srcStep, dst, dstStep, width, height, maskCode);
-  return StatusOk;
-}
-
 }  // namespace
 
 #define DEFINE_DRIVER(name, smallCode, smallWindow, largeWindow)                                                 \
@@ -34,10 +24,13 @@ DEFINE_DRIVER(MedianVertDriver, Mask1x3, MedianVert3, MedianVert5)
 DEFINE_DRIVER(MedianCrossDriver, Mask3x3, MedianCross3x3, MedianCross5x5)
 DEFINE_DRIVER(MedianSmallSquareSelect, Mask3x3, MedianSquare3x3, MedianSquare5x5)
 
-#define DEFINE_ENTRY(name, driver, smallCode, largeCode)                                                               \
-  Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,             \
-                        int32_t height, int32_t maskCode) {                                                            \
-    return checkAndDrive<IN_BUILD(driver), smallCode, largeCode>(src, srcStep, dst, dstStep, width, height, maskCode); \
+#define DEFINE_ENTRY(name, driver, smallCode, largeCode)                                                   \
+  Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, \
+                        int32_t height, int32_t maskCode) {                                                \
+    if (const Status status = checkImages(src, srcStep, dst, dstStep, width, height)) return status;       \
+    if (maskCode != smallCode && maskCode != largeCode) return StatusBadMaskSize;                          \
+    IN_BUILD(driver)(src, srcStep, dst, dstStep, width, height, maskCode);                                 \
+    return StatusOk;                                                                                       \
   }
 DEFINE_ENTRY(MedianHoriz, MedianHorizDriver, Mask3x1, Mask5x1)
 DEFINE_ENTRY(MedianVert, MedianVertDriver, Mask1x3, Mask1x5)

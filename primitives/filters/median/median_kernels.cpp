@@ -1,5 +1,5 @@
-// The medians of small centred windows, 16 bytes at a time. A row is a run of elements whose neighbours lie one pixel
-// away, so one body per window and element type serves every layout.
+// The medians of small centred windows, 16 bytes at a time, down bands of rows. A row is a run of elements whose
+// neighbours lie one pixel away, so one body per window and element type serves every layout.
 #include "primitives/filters/median/candidates.h"
 #include "primitives/filters/median/median.h"
 
@@ -39,10 +39,10 @@ struct Cross {
     using Cell = Candidates<Lanes, kArms + 1, 1>;
     for (; rows > 0; --rows) {
       Cell arms[kArms];
-      Cell* next = arms;
+      int count = 0;
       UNROLLED for (int sign = -1; sign <= 1; sign += 2) {
-        UNROLLED for (int dx = 1; dx <= RadiusX; ++dx)* next++ = {cursor.at(sign * dx, 0)};
-        UNROLLED for (int dy = 1; dy <= RadiusY; ++dy)* next++ = {cursor.at(0, sign * dy)};
+        UNROLLED for (int dx = 1; dx <= RadiusX; ++dx) arms[count++] = {cursor.at(sign * dx, 0)};
+        UNROLLED for (int dy = 1; dy <= RadiusY; ++dy) arms[count++] = {cursor.at(0, sign * dy)};
       }
       cursor.putAndMoveDown(medianOf(sumOf<kArms>(arms) + Cell{cursor.at(0, 0)}));
     }
@@ -63,7 +63,7 @@ struct Square {
 
   template <class Lanes>
   static void filterDown(Cursor<Lanes> cursor, int rows) {
-    Candidates<Lanes, kSide * kSide, kSide> sorted[kSide + 1];
+    Candidates<Lanes, kSide * kSide, kSide> sorted[kSide + 1];  // the rows of both windows
     UNROLLED for (int i = 0; i < kSide - 1; ++i) sorted[i] = sortedRow(cursor, i - Radius);
     for (; rows > 0; rows -= 2) {
       sorted[kSide - 1] = sortedRow(cursor, Radius);
@@ -105,17 +105,18 @@ WHOLE_NETWORK void filterBands(const Images& images) {
     for (ptrdiff_t next = 0; next < images.rowBytes; next += kBytes) {
       const ptrdiff_t x = minOf(next, images.rowBytes - kBytes);
       const Lanes kept = load<Lanes>(images.keptBytes + (x & 15));
-      Window::filterDown(Cursor<Lanes>{src + x, dst + x, images.srcStep, images.dstStep, images.pixelBytes, kept},
-                         rows);
+      const Cursor<Lanes> top = {src + x, dst + x, images.srcStep, images.dstStep, images.pixelBytes, kept};
+      Window::filterDown(top, rows);
     }
   }
 }
 
+// Rows that don't fill a vector go element by element.
 template <class Window, class Element, class Layout>
 void filterImage(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, int32_t height) {
   using Vector = std::conditional_t<sizeof(Element) == 1, Bytes, Shorts>;
-  constexpr ptrdiff_t kPixelBytes = Layout::kStride * sizeof(Element),
-                      kWrittenBytes = Layout::kChannels * sizeof(Element);
+  constexpr ptrdiff_t kPixelBytes = Layout::kStride * sizeof(Element);
+  constexpr ptrdiff_t kWrittenBytes = Layout::kChannels * sizeof(Element);
   Images images = {src, dst, srcStep, dstStep, kPixelBytes, width * kPixelBytes, height, {}};
   for (int i = 0; i < 32; ++i) images.keptBytes[i] = i % kPixelBytes < kWrittenBytes ? 0 : 255;
   if (images.rowBytes < 16) {

@@ -12,7 +12,7 @@ constexpr int kStrips = 16;  // one per lane
 constexpr int kGroup = 4;    // pixels that are converted, and windows of a row that are filtered, in one go
 constexpr int kColors = 3;
 
-// Turns four pixels of each of 16 strips into their 16 bytes across all strips, and back.
+// Turns four pixels of each of 16 strips into their 16 bytes across all strips, and back: a 16 x 16 transpose.
 void transpose(__m128i (&vectors)[16]) {
   UNROLLED for (int round = 0; round < 4; ++round) {
     __m128i mixed[16];
@@ -101,6 +101,7 @@ class RowPairFilter {
       : length(strips.length), columns(strips.planeSize), pairs(strips.planeSize / 2) {}
   explicit operator bool() const { return columns && pairs; }
 
+  // `rows` are the planes that the windows cover, from the top.
   void operator()(const Bytes* const (&rows)[Side + 1], Bytes* upper, Bytes* lower, UpcomingRows upcoming) const {
     sortColumns(rows + 1);
     for (ptrdiff_t x = 0; x < length; x += kGroup) {
@@ -118,6 +119,7 @@ class RowPairFilter {
   using Column = Part<kShared>;
   using ColumnPair = Part<2 * kShared>;
 
+  // `Count` neighbours in a row, from x on.
   template <int Count>
   static Part<Count> runAt(const Bytes* row, int x) {
     Cell cells[Count];
@@ -190,6 +192,7 @@ bool filterSquare(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t 
       const ptrdiff_t plane = color * strips.planeSize;
       const Bytes* rows[Side + 1];
       for (int i = 0; i <= Side; ++i) rows[i] = ringRow(y + i) + plane;
+      // Two rows of each image are due next; the first two colours fetch one each.
       const UpcomingRows upcoming = {srcRow(converted + color % 2), dstRow(y + color % 2)};
       filter(rows, upper.data() + plane, lower.data() + plane, upcoming);
     }

@@ -38,7 +38,7 @@ template <>
 struct Arithmetic<uint8_t> {
   using Sums = Words;
   static Sums widen(__m128i bytes) { return Sums(_mm_unpacklo_epi16(widenLow(bytes), _mm_setzero_si128())); }
-  // For a small signed and a small unsigned factor.
+  // Right only for what fits 16 signed bits, with b not negative.
   static Sums multiply(Sums a, Sums b) { return Sums(_mm_madd_epi16(__m128i(a), __m128i(b))); }
   static __m128i narrow(Floats values) {
     const __m128i integers = _mm_cvtps_epi32(values), shorts = _mm_packs_epi32(integers, integers);
