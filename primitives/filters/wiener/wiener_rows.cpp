@@ -1,5 +1,6 @@
 // The Wiener filter's row kernels. In every format a pixel is one vector of four lanes, of which some may be idle.
 #include <cfloat>
+#include <type_traits>
 
 #include "primitives/core/simd.h"
 #include "primitives/filters/wiener/wiener.h"
@@ -7,7 +8,7 @@
 namespace vantrel {
 namespace {
 
-using Floats = __m128;
+using Floats [[gnu::vector_size(16)]] = float;
 using Words [[gnu::vector_size(16)]] = uint32_t;
 
 // The first bytes of a vector, at any address. The sizes that the effect meets never pass through the stack.
@@ -30,58 +31,86 @@ void storeFirst(void* to, __m128i vector) {
   }
 }
 
-// What differs between the element types: the type that their sums have, and the ways in and out of it.
-template <class Element>
-struct Arithmetic;
+// The sum of some values, and that of their squares.
+template <class Sums>
+struct Moments {
+  Moments operator+(Moments other) const { return {sum + other.sum, squares + other.squares}; }
 
-template <>
-struct Arithmetic<uint8_t> {
-  using Sums = Words;
-  static Sums widen(__m128i bytes) { return Sums(_mm_unpacklo_epi16(widenLow(bytes), _mm_setzero_si128())); }
-  // Right only for what fits 16 signed bits, with b not negative.
-  static Sums multiply(Sums a, Sums b) { return Sums(_mm_madd_epi16(__m128i(a), __m128i(b))); }
-  static __m128i narrow(Floats values) {
-    const __m128i integers = _mm_cvtps_epi32(values), shorts = _mm_packs_epi32(integers, integers);
-    return _mm_packus_epi16(shorts, shorts);
-  }
+  Sums sum, squares;
 };
 
-template <>
-struct Arithmetic<int16_t> {
+// Pixels as they lie in memory. One that is left out is 0.
+struct TwoPixels {
+  __m128i first, second = {};
+};
+
+// What differs between the element types: the ways to floats and back, the type of their sums, and how these change
+// when some values replace others, by a^2 - b^2 = (a - b) (a + b).
+template <class Element>
+struct Arithmetic {
   using Sums = Floats;
-  static Sums widen(__m128i shorts) { return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(shorts, shorts), 16)); }
-  static Sums multiply(Sums a, Sums b) { return a * b; }
-  static __m128i narrow(Floats values) {
+
+  static Floats toFloats(__m128i pixel) {
+    if constexpr (std::is_same_v<Element, float>) return Floats(pixel);
+    return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(pixel, pixel), 16));
+  }
+
+  static __m128i toPixel(Floats values) {
+    if constexpr (std::is_same_v<Element, float>) return __m128i(values);
     const __m128i integers = _mm_cvtps_epi32(values);
     return _mm_packs_epi32(integers, integers);
   }
+
+  static Moments<Sums> exchange(TwoPixels entering, TwoPixels leaving) {
+    const auto change = [](Floats a, Floats b) { return Moments<Sums>{a - b, (a - b) * (a + b)}; };
+    return change(toFloats(entering.first), toFloats(leaving.first)) +
+           change(toFloats(entering.second), toFloats(leaving.second));
+  }
+
+  static Moments<Floats> inFloats(Moments<Sums> moments) { return moments; }
 };
 
+// Bytes have exact sums.
 template <>
-struct Arithmetic<float> {
-  using Sums = Floats;
-  static Sums widen(__m128i floats) { return Sums(floats); }
-  static Sums multiply(Sums a, Sums b) { return a * b; }
-  static __m128i narrow(Floats values) { return __m128i(values); }
-};
+struct Arithmetic<uint8_t> {
+  using Sums = Words;
 
-// Only sums of squares reach 2^31 and need the slower conversion of unsigned numbers.
-Floats smallToFloats(Words values) { return _mm_cvtepi32_ps(__m128i(values)); }
-Floats largeToFloats(Words values) { return __builtin_convertvector(values, Floats); }
-Floats smallToFloats(Floats values) { return values; }
-Floats largeToFloats(Floats values) { return values; }
+  static Floats toFloats(__m128i pixel) { return _mm_cvtepi32_ps(_mm_unpacklo_epi16(widenLow(pixel), __m128i{})); }
+
+  static __m128i toPixel(Floats values) {
+    const __m128i shorts = Arithmetic<int16_t>::toPixel(values);
+    return _mm_packus_epi16(shorts, shorts);
+  }
+
+  // Each lane takes its channel of both pixels, in 16 bits each, and a multiply-add joins the two.
+  static Moments<Sums> exchange(TwoPixels entering, TwoPixels leaving) {
+    const __m128i a = widenLow(_mm_unpacklo_epi8(entering.first, entering.second));
+    const __m128i b = widenLow(_mm_unpacklo_epi8(leaving.first, leaving.second));
+    const __m128i difference = _mm_sub_epi16(a, b);
+    return {Sums(_mm_madd_epi16(difference, _mm_set1_epi16(1))), Sums(_mm_madd_epi16(difference, _mm_add_epi16(a, b)))};
+  }
+
+  // Only the squares reach 2^31 and need the slower conversion of unsigned numbers.
+  static Moments<Floats> inFloats(Moments<Sums> moments) {
+    return {_mm_cvtepi32_ps(__m128i(moments.sum)), __builtin_convertvector(moments.squares, Floats)};
+  }
+};
 
 template <class Element, class Layout>
 class RowKernels {
+  using Math = Arithmetic<Element>;
+  using Sums = typename Math::Sums;
+  using Totals = Moments<Sums>;
+
  public:
   static void localMeanVar(const void* origin, int32_t srcStep, int32_t maskW, int32_t maskH, float* sums,
                            float* squares, ptrdiff_t otherPair, int32_t width, int32_t height, int32_t y, float perArea,
                            Floats floor) {
     const RowPair current = {sums, squares}, next = {rowAt(sums, otherPair, 1), rowAt(squares, otherPair, 1)};
-    const auto convert = [=](ptrdiff_t x, Moments window) {
-      const Floats sum = smallToFloats(window.sum);
+    const auto convert = [=](ptrdiff_t x, Totals window) {
+      const auto [sum, sumOfSquares] = Math::inFloats(window);
       storeWork(sums, x, sum * perArea);
-      storeWork(squares, x, _mm_max_ps(largeToFloats(window.squares) - sum * sum * perArea, floor));
+      storeWork(squares, x, _mm_max_ps(sumOfSquares - sum * sum * perArea, floor));
     };
 
     if (y == 0) sumFirstRow(origin, srcStep, maskW, maskH, current, width);
@@ -90,10 +119,12 @@ class RowKernels {
       return;
     }
     // One row down, the windows lose their top row and gain the row below them.
-    const void *leaving = origin, *entering = rowAt(origin, srcStep, maskH);
-    const auto columnChange = [=](ptrdiff_t x) { return exchange(pixelAt(entering, x), pixelAt(leaving, x)); };
-    slide(maskW, width, columnChange, [=](ptrdiff_t x, Moments change) {
-      const Moments window = current.at(x);
+    const void *lost = origin, *gained = rowAt(origin, srcStep, maskH);
+    const auto swapColumns = [=](ptrdiff_t in, auto out) {
+      return Math::exchange({pixelAt(gained, in), pixelAt(lost, out)}, {pixelAt(lost, in), pixelAt(gained, out)});
+    };
+    slide(maskW, width, swapColumns, [=](ptrdiff_t x, Totals change) {
+      const Totals window = current.at(x);
       next.set(x, window + change);
       convert(x, window);
     });
@@ -105,7 +136,7 @@ class RowKernels {
       const Floats mean = loadWork<Floats>(means, x), variance = loadWork<Floats>(variances, x);
       // A flat window under a floor of 0 gets the gain 0, not 0 / 0.
       const Floats gain = (variance - floor) / _mm_max_ps(variance, _mm_set1_ps(FLT_MIN));
-      const __m128i result = Math::narrow(mean + gain * (smallToFloats(pixelAt(src, x)) - mean));
+      const __m128i result = Math::toPixel(mean + gain * (Math::toFloats(pixelAt(src, x)) - mean));
       storeFirst<Layout::kChannels * sizeof(Element)>(rowAt(dst, kPixelBytes, x), result);
     }
   }
@@ -114,14 +145,14 @@ class RowKernels {
   static Floats floorLanes(const float* floor) { return loadWork<Floats>(floor, 0); }
 
  private:
-  using Math = Arithmetic<Element>;
-  using Sums = typename Math::Sums;
   static constexpr int kLanes = Layout::kStride;
   static constexpr ptrdiff_t kPixelBytes = kLanes * sizeof(Element);
 
-  static Sums pixelAt(const void* row, ptrdiff_t x) {
-    return Math::widen(loadFirst<kPixelBytes>(rowAt(row, kPixelBytes, x)));
-  }
+  static __m128i pixelAt(const void* row, ptrdiff_t x) { return loadFirst<kPixelBytes>(rowAt(row, kPixelBytes, x)); }
+
+  // What a column replaces while the first window fills.
+  struct NoColumn {};
+  static __m128i pixelAt(const void* /*row*/, NoColumn) { return __m128i{}; }
 
   template <class Vector>
   static Vector loadWork(const float* row, ptrdiff_t x) {
@@ -133,49 +164,40 @@ class RowKernels {
     storeFirst<kLanes * sizeof(float)>(row + kLanes * x, __m128i(values));
   }
 
-  // The sum of some values and that of their squares.
-  struct Moments {
-    Moments operator+(Moments other) const { return {sum + other.sum, squares + other.squares}; }
-    Moments operator-(Moments other) const { return {sum - other.sum, squares - other.squares}; }
-
-    Sums sum, squares;
-  };
-
-  // How they change when one value replaces another: a^2 - b^2 = (a - b) (a + b).
-  static Moments exchange(Sums entering, Sums leaving) {
-    return {entering - leaving, Math::multiply(entering - leaving, entering + leaving)};
-  }
-
   struct RowPair {
-    Moments at(ptrdiff_t x) const { return {loadWork<Sums>(sums, x), loadWork<Sums>(squares, x)}; }
-    void set(ptrdiff_t x, Moments moments) const {
-      storeWork(sums, x, moments.sum);
-      storeWork(squares, x, moments.squares);
+    Totals at(ptrdiff_t x) const { return {loadWork<Sums>(sums, x), loadWork<Sums>(squares, x)}; }
+    void set(ptrdiff_t x, Totals totals) const {
+      storeWork(sums, x, totals.sum);
+      storeWork(squares, x, totals.squares);
     }
 
     float *sums, *squares;
   };
 
-  // Calls use(x, column(x) + ... + column(x + maskW - 1)) along a row, at a cost that doesn't grow with maskW.
-  template <class Column, class Use>
-  static void slide(int32_t maskW, int32_t width, Column column, Use use) {
-    Moments window = {};
-    for (ptrdiff_t x = 0; x < maskW; ++x) window = window + column(x);
-    use(0, window);
+  // Calls use(x, totals of columns x to x + maskW - 1) along a row, at a cost that doesn't grow with maskW.
+  // swapColumns(in, out) says how totals change when one column replaces another.
+  template <class SwapColumns, class Use>
+  static void slide(int32_t maskW, int32_t width, SwapColumns swapColumns, Use use) {
+    Totals totals = {};
+    for (ptrdiff_t x = 0; x < maskW; ++x) totals = totals + swapColumns(x, NoColumn{});
+    use(0, totals);
     for (ptrdiff_t x = 1; x < width; ++x) {
-      window = window + (column(x - 1 + maskW) - column(x - 1));
-      use(x, window);
+      totals = totals + swapColumns(x - 1 + maskW, x - 1);
+      use(x, totals);
     }
   }
 
-  static void sumFirstRow(const void* origin, int32_t srcStep, int32_t maskW, int32_t maskH, RowPair row,
+  static void sumFirstRow(const void* origin, int32_t srcStep, int32_t maskW, int32_t maskH, RowPair pair,
                           int32_t width) {
-    const auto wholeColumn = [=](ptrdiff_t x) {
-      Moments column = {};
-      for (int32_t y = 0; y < maskH; ++y) column = column + exchange(pixelAt(rowAt(origin, srcStep, y), x), Sums{});
-      return column;
+    const auto swapColumns = [=](ptrdiff_t in, auto out) {
+      Totals change = {};
+      for (int32_t y = 0; y < maskH; ++y) {
+        const void* row = rowAt(origin, srcStep, y);
+        change = change + Math::exchange({pixelAt(row, in)}, {pixelAt(row, out)});
+      }
+      return change;
     };
-    slide(maskW, width, wholeColumn, [=](ptrdiff_t x, Moments window) { row.set(x, window); });
+    slide(maskW, width, swapColumns, [=](ptrdiff_t x, Totals window) { pair.set(x, window); });
   }
 };
 
