@@ -34,7 +34,7 @@ class Flood {
  private:
   static constexpr ptrdiff_t kBatch = 128;
 
-  // Lists those of the edges that have open neighbours, and returns the end of the list.
+  // Pops a batch of edges, lists those that have open neighbours, and returns the end of the list.
   Surroundings* popBatch(Surroundings* end) {
     const Coordinate* batchBegin = stackEnd - minOf(stackEnd - stackBegin, 2 * kBatch);
     for (; stackEnd > batchBegin; stackEnd -= 2) {

@@ -123,7 +123,7 @@ float sumOfThree(const float* taps, const Row& row, ptrdiff_t first) {
 
 }  // namespace
 
-// DEFINE(name, Source, the taps, what becomes of their sum)
+// DEFINE(name, Source, {kernel, taps, channels} or other IntegerTaps, what becomes of their sum)
 #define DEFINE(name, Source, ...)                                                             \
   void name(const Source* src, int16_t* dst, const GenericRowKernel* kernel, int32_t count) { \
     filterIntegers(src, dst, count, __VA_ARGS__);                                             \

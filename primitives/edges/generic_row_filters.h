@@ -85,8 +85,7 @@ GenericRowFilter32fN SobelRowFilterGeneric32fC1TapN_Ssse3, SobelRowFilterKernelN
 // Several rows, with centred taps and a border. `count` is the width less the radius, `srcGap` the bytes from the end
 // of one row to the start of the next.
 
-// The taps of rows 1, 2, 3, 2, 1, and the sum divided by 16. Stops at a null entry of dstRows and then returns 1, not
-// 0.
+// The taps of rows 1, 2, 3, 2, 1, and the sum divided by 16. Returns 0, or stops with 1 at a null entry of dstRows.
 using GenericRowsFilter16s = int32_t(const int16_t* src, int16_t* const* dstRows, int32_t count, int32_t rowCount,
                                      int32_t srcGap, const GenericRowKernel* kernel, int32_t streamStores);
 GenericRowsFilter16s SobelRowFilterGenericRows16sTap5Replicate_Ssse3, SobelRowFilterSmooth5Replicate_16s_Sse41,

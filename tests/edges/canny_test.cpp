@@ -191,6 +191,21 @@ TEST(CannyKernels, FloatOnesFindTheSamePeaks) {
   expectFloatPeaks<uint32_t>(ALL_BUILDS(CannyNonMaxRowFloat32C), 'C');
 }
 
+TEST(CannyKernels, AGroupWithoutMagnitudesIsLeftAlone) {
+  Plane<int32_t> ring(8 + 2, 3);
+  ring.at(1 + 5, 1) = 9;
+  const int16_t derivatives[8] = {};
+  alignas(16) const int32_t high[] = {9, 9, 9, 9};
+  for (const auto& build : ALL_BUILDS(CannyNonMaxRow16A)) {
+    std::vector<uint8_t> map(8, 1), dst(8);
+    uint16_t stack[2];
+    int32_t count = 0;
+    build.call(derivatives, derivatives, &ring.at(1, 1), map.data(), stack, &count, high, dst.data(), 8 - 4, 0);
+    EXPECT_EQ(map, (std::vector<uint8_t>{1, 1, 1, 1, 0, 0x80, 0, 0})) << build.name;
+    EXPECT_EQ(count, 0);
+  }
+}
+
 // The effect
 
 constexpr int32_t kCanny = 1002;
