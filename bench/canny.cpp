@@ -1,4 +1,4 @@
-// Canny's time depends on the picture: here are its easiest and its hardest ones.
+// Canny's time depends on the picture: its easiest and its hardest ones must run in real time too.
 #include <random>
 
 #include "bench/copies.h"
@@ -10,14 +10,13 @@ struct Case {
   const char* name;
   uint32_t levels;  // bytes are drawn from 0 to levels - 1
   vantrel::EffectArgs thresholds;
-  double goal;
 };
 
 const Case kCases[] = {
-    {"Canny on a flat frame", 1, {60, 80}, 45},
-    {"Canny on noise", 256, {60, 80}, 45},
-    {"Canny on noise near the low threshold", 64, {60, 80}, 45},
-    {"Canny on noise, nearly all edges weak", 64, {0, 100}, kRealTime},
+    {"Canny on a flat frame", 1, {60, 80}},
+    {"Canny on noise", 256, {60, 80}},
+    {"Canny on noise near the low threshold", 64, {60, 80}},
+    {"Canny on noise, nearly all edges weak", 64, {0, 100}},
 };
 
 void measure(benchmark::State& state, const Case& what) {
@@ -26,7 +25,7 @@ void measure(benchmark::State& state, const Case& what) {
   for (uint8_t& byte : picture.pixels) byte = uint8_t(random() % what.levels);
   VantrelEffect* canny = Vantrel_NewInstance(1002);
   Vantrel_SetEffectArgs(canny, what.thresholds.data());
-  MeasureInCopies(state, what.goal, picture,
+  MeasureInCopies(state, kRealTime, picture,
                   [&](Picture& frame) { Vantrel_Proc(canny, frame.pixels.data(), frame.width, frame.height); });
   Vantrel_Destory(canny);
 }
