@@ -9,16 +9,39 @@ namespace {
 
 // Four-byte pixels, four at a time: sampleLinearBytes with one pixel in each 32-bit lane.
 
-// One axis of four points. Lanes whose point is outside the bounds must hold 0.
-struct FourPositions {
-  FourPositions(__m128 coords, __m128 lastBase) {
-    const __m128i whole = _mm_cvttps_epi32(_mm_min_ps(coords, lastBase));
-    store16(bases, whole);
-    weights = _mm_cvtps_epi32((coords - _mm_cvtepi32_ps(whole)) * float(kLinearOne));
+// Four points, located. Those outside the bounds are moved to (0, 0), and none of their bytes is written.
+struct FourPoints {
+  uint32_t columns[4], rows[4];
+  __m128i xWeights, yWeights, writtenBytes;
+};
+
+class FourPointLocator {
+ public:
+  explicit FourPointLocator(MapBounds bounds) : x(bounds.xMin, bounds.xMax), y(bounds.yMin, bounds.yMax) {}
+
+  void locate(__m128 xs, __m128 ys, FourPoints& points) const {
+    const __m128 inside = _mm_and_ps(x.contains(xs), y.contains(ys));
+    points.xWeights = x.split(_mm_and_ps(xs, inside), points.columns);
+    points.yWeights = y.split(_mm_and_ps(ys, inside), points.rows);
+    points.writtenBytes = _mm_castps_si128(inside) & fourPixels(kColorBytes);
   }
 
-  uint32_t bases[4];
-  __m128i weights;
+ private:
+  struct Axis {
+    Axis(int32_t min, int32_t max) : min(_mm_set1_ps(float(min))), max(_mm_set1_ps(float(max))) {}
+
+    __m128 contains(__m128 coords) const { return _mm_and_ps(_mm_cmpge_ps(coords, min), _mm_cmple_ps(coords, max)); }
+    // Stores the bases and returns the weights.
+    __m128i split(__m128 coords, uint32_t* bases) const {
+      const __m128i whole = _mm_cvttps_epi32(_mm_min_ps(coords, max - 1));
+      store16(bases, whole);
+      return _mm_cvtps_epi32((coords - _mm_cvtepi32_ps(whole)) * float(kLinearOne));
+    }
+
+    __m128 min, max;
+  };
+
+  Axis x, y;
 };
 
 // The windows of four points. Each lane holds two channels of a column: the top pixel's, then the bottom pixel's.
@@ -57,29 +80,30 @@ __m128i mixFourPixels(const FourWindows& windows, __m128i wx, __m128i wy) {
   return channel0 | _mm_slli_epi32(channel1, 8) | _mm_slli_epi32(channel2, 16);
 }
 
-__m128 between(__m128 coords, __m128 min, __m128 max) {
-  return _mm_and_ps(_mm_cmpge_ps(coords, min), _mm_cmple_ps(coords, max));
-}
-
 // Does as many whole groups of four pixels as it can, and returns the number of pixels done.
-int32_t sampleFourAtATime(const MapRow<uint8_t>& row) {
+[[gnu::noinline]] int32_t sampleFourAtATime(const MapRow<uint8_t>& row) {
   // A window needs two columns and rows to itself, and floats must hold the bounds exactly.
   const MapBounds bounds = row.bounds;
   if (row.width < 4 || minOf(bounds.xMax, bounds.yMax) < 1 || maxOf(bounds.xMax, bounds.yMax) > 1 << 24) return 0;
 
-  const __m128 xMin = _mm_set1_ps(float(bounds.xMin)), xMax = _mm_set1_ps(float(bounds.xMax));
-  const __m128 yMin = _mm_set1_ps(float(bounds.yMin)), yMax = _mm_set1_ps(float(bounds.yMax));
+  const FourPointLocator locator(bounds);
   const uint8_t* const src = row.src.pixels.address(0);
-  uint8_t* const dst = row.dst.address(0);
-  const float *const xRow = row.xRow, *const yRow = row.yRow;
   const ptrdiff_t srcStep = row.src.pixels.step, count = row.width & -4;
-  for (ptrdiff_t i = 0; i < count; i += 4) {
-    const __m128 x = load<__m128>(xRow + i), y = load<__m128>(yRow + i);
-    const __m128 inside = _mm_and_ps(between(x, xMin, xMax), between(y, yMin, yMax));
-    if (_mm_movemask_ps(inside) == 0) continue;
-    const FourPositions columns(_mm_and_ps(x, inside), xMax - 1), rows(_mm_and_ps(y, inside), yMax - 1);
-    const __m128i colors = mixFourPixels({src, srcStep, columns.bases, rows.bases}, columns.weights, rows.weights);
-    store16(dst + 4 * i, select(_mm_castps_si128(inside) & fourPixels(kColorBytes), colors, load16(dst + 4 * i)));
+  // Locating and mixing in separate loops halves the chain of dependent steps: more pixels are under way at once.
+  constexpr ptrdiff_t kChunk = 128;
+  FourPoints chunk[kChunk / 4];
+  for (ptrdiff_t first = 0; first < count; first += kChunk) {
+    const ptrdiff_t groups = minOf(kChunk, count - first) / 4;
+    const float *const xs = row.xRow + first, *const ys = row.yRow + first;
+    uint8_t* const dst = row.dst.at(first).address(0);
+    for (ptrdiff_t i = 0; i < groups; ++i) locator.locate(load<__m128>(xs + 4 * i), load<__m128>(ys + 4 * i), chunk[i]);
+    for (ptrdiff_t i = 0; i < groups; ++i) {
+      const FourPoints& points = chunk[i];
+      if (_mm_movemask_epi8(points.writtenBytes) == 0) continue;
+      const __m128i colors =
+          mixFourPixels({src, srcStep, points.columns, points.rows}, points.xWeights, points.yWeights);
+      store16(dst + 16 * i, select(points.writtenBytes, colors, load16(dst + 16 * i)));
+    }
   }
   return int32_t(count);
 }
