@@ -1,4 +1,6 @@
 // What the family offers besides its tables: pixel kernels, tap indices, weights, and the standalone row kernels.
+#include <map>
+
 #include "primitives/remap/standalone.h"
 #include "tests/remap/images.h"
 

@@ -1,5 +1,6 @@
 // Every kernel of both tables: against the textbook formulas, and in the values that tell the builds' rules apart.
 #include <numbers>
+#include <optional>
 
 #include "tests/remap/images.h"
 
@@ -194,6 +195,22 @@ TEST(RemapKernels, RoundAsTheirBuildDoes) {
       const Image src = stripes(c.format, c.columns), dst = flatImage(c.format, {1, 1}, c.old);
       run(kernelOf(build.rules, c.format, c.mode), src, whole(src), Maps(dst, {c.point}), dst);
       EXPECT_EQ(dst.at(0), build.rules == Rules::Sse2 ? c.sse2 : c.later) << build.name << ", case " << &c - cases;
+    }
+  }
+}
+
+// The four rows contribute -B, 9, B and 1, where B swallows whatever is added to it.
+TEST(RemapKernels, AddRowsInTheirLayoutsOrder) {
+  const double rows[] = {9 * 0x1p70, 16, 0x1p70, -16};
+  const std::tuple<Format, double, double> cases[] = {{FORMAT(32f, C1), 0, 10}, {FORMAT(32f, C3), 0, 0},
+                                                      {FORMAT(32f, P3), 1, 10}, {FORMAT(64f, C1), 0, 10},
+                                                      {FORMAT(64f, C3), 0, 1},  {FORMAT(64f, P3), 1, 10}};
+  for (const auto& [format, sse2, later] : cases) {
+    const Image src(format, {4, 4}, [&](int32_t, int32_t y, int32_t) { return rows[y]; });
+    for (const auto& build : ALL_BUILDS(RemapImage)) {
+      const Image dst = flatImage(format, {1, 1}, 7);
+      run(kernelOf(build.rules, format, kCatmullRom), src, whole(src), Maps(dst, {{1, 1.5}}), dst);
+      EXPECT_EQ(dst.at(0), build.rules == Rules::Sse2 ? sse2 : later) << build.name << " " << format.name;
     }
   }
 }
