@@ -3,6 +3,7 @@
 
 #include "effects/brightness.h"
 #include "effects/brightness_contrast_saturation.h"
+#include "effects/canny.h"
 #include "effects/color_mask.h"
 #include "effects/color_matrix.h"
 #include "effects/contrast.h"
@@ -16,6 +17,7 @@
 #include "effects/mirror.h"
 #include "effects/old_film.h"
 #include "effects/rand.h"
+#include "effects/remap.h"
 #include "effects/saturation.h"
 #include "effects/stereoscopic.h"
 #include "effects/wiener.h"
@@ -24,7 +26,7 @@ namespace vantrel {
 
 constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Box", 1001, 6, nullptr},
-    {"Canny", 1002, 6, nullptr},
+    {"Canny", 1002, 6, Canny::Create},
     {"Min Filter", 1003, 6, nullptr},
     {"Dilate", 1006, 6, nullptr},
     {"Erode", 1007, 6, nullptr},
@@ -49,10 +51,10 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Contrast", 1031, 0, Contrast::Create},
     {"Saturation", 1033, 0, Saturation::Create},
     {"BrightnessAndContrastAndSaturation", 1040, 0, BrightnessAndContrastAndSaturation::Create},
-    {"Explode", 1050, 6, nullptr, EffectArgs{0, 6}},
-    {"Faceted", 1051, 6, nullptr, EffectArgs{1, 3, 16}},
-    {"Eye", 1052, 6, nullptr, EffectArgs{2, 70}},
-    {"Whirl", 1053, 6, nullptr, EffectArgs{3, 50, 0}},
+    {"Explode", 1050, 6, CRemap::Create, EffectArgs{0, 6}},
+    {"Faceted", 1051, 6, CRemap::Create, EffectArgs{1, 3, 16}},
+    {"Eye", 1052, 6, CRemap::Create, EffectArgs{2, 70}},
+    {"Whirl", 1053, 6, CRemap::Create, EffectArgs{3, 50, 0}},
     {"Shear", 1054, 6, nullptr, EffectArgs{-10, -10}},
     {"Rand", 1055, 6, CRand::Create, EffectArgs{0, 0, 8}},
     {"Max Filter", 1056, 6, nullptr, EffectArgs{3}},
