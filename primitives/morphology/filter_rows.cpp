@@ -7,38 +7,48 @@ namespace {
 // Wider windows are joined from windows of this width.
 constexpr int32_t kWidestSlide = 15;
 
-// The extremes of the four windows of Width pixels that start at `first` and its next three pixels.
+// Pixels First and First + 1 of `a`, then pixels Second and Second + 1 of `b`.
+template <int First, int Second>
+__m128i joinPairs(__m128i a, __m128i b) {
+  constexpr int kOrder = _MM_SHUFFLE(Second + 1, Second, First + 1, First);
+  return _mm_castps_si128(_mm_shuffle_ps(_mm_castsi128_ps(a), _mm_castsi128_ps(b), kOrder));
+}
+
+// Of eight pixels in two vectors, the extremes of the windows of 1 to 4 pixels that start at the first four. Shuffles
+// stand in for loads, which are what limits the speed of the filters.
 template <class Op, int Width>
-__m128i fourWindows(const uint8_t* first) {
-  __m128i extreme = load16(first);
-  for (int i = 1; i < Width; ++i) extreme = Op::of(extreme, load16(first + 4 * i));
+__m128i fourWindows(__m128i from0, __m128i from4) {
+  const __m128i from2 = joinPairs<2, 0>(from0, from4);
+  const __m128i from[4] = {from0, joinPairs<1, 1>(from0, from2), from2, joinPairs<1, 1>(from2, from4)};
+  __m128i extreme = from0;
+  for (int i = 1; i < Width; ++i) extreme = Op::of(extreme, from[i]);
   return extreme;
 }
 
 // Writes the windows from start 0 on, four at a time, as far as the row allows, and returns their number. A window is
-// some quads of pixels and a rest of 1 to 4. Each step moves on by one quad, so only one is new: four loads serve any
-// width.
+// some quads of pixels and a rest of 1 to 4. Each step moves on by one quad, so one load a step serves any width.
 template <class Op, int Width>
 ptrdiff_t slideInVectors(const uint8_t* src, ptrdiff_t width, uint8_t* dst) {
   constexpr int kQuads = (Width - 1) / 4, kRest = Width - 4 * kQuads;
-  constexpr int kPixelsRead = kQuads ? 4 * kQuads + 7 : Width + 3;
-  if (width < kPixelsRead) return 0;
+  const ptrdiff_t steps = width / 4 - kQuads - 1;
+  if (steps < 1) return 0;
 
-  __m128i quads[kQuads + 1];
-  for (int i = 0; i < kQuads; ++i) quads[i] = fourWindows<Op, 4>(src + 16 * i);
-  const ptrdiff_t count = roundUp(width - kPixelsRead + 1, 4);
+  const auto pixels = [src](ptrdiff_t quad) { return load16(src + 16 * quad); };
+  __m128i quads[kQuads + 1], current = pixels(kQuads);
+  for (int i = 0; i < kQuads; ++i) quads[i] = fourWindows<Op, 4>(pixels(i), pixels(i + 1));
 #pragma GCC unroll 4
-  for (ptrdiff_t start = 0; start < count; start += 4) {
-    const uint8_t* rest = src + 4 * start + 16 * kQuads;
-    __m128i extreme = fourWindows<Op, kRest>(rest);
-    if constexpr (kQuads > 0) quads[kQuads] = fourWindows<Op, 4>(rest);
+  for (ptrdiff_t step = 0; step < steps; ++step) {
+    const __m128i next = pixels(step + kQuads + 1);
+    __m128i extreme = fourWindows<Op, kRest>(current, next);
+    quads[kQuads] = fourWindows<Op, 4>(current, next);
     for (int i = 0; i < kQuads; ++i) {
       extreme = Op::of(extreme, quads[i]);
       quads[i] = quads[i + 1];
     }
-    store16(dst + 4 * start, extreme);
+    store16(dst + 16 * step, extreme);
+    current = next;
   }
-  return count;
+  return 4 * steps;
 }
 
 using Slide = ptrdiff_t(const uint8_t* src, ptrdiff_t width, uint8_t* dst);
