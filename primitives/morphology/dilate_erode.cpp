@@ -17,6 +17,7 @@ constexpr Operation kDilation = {IN_BUILD(FilterMaxBorder), IN_BUILD(MorphDilate
 constexpr Operation kErosion = {IN_BUILD(FilterMinBorder), IN_BUILD(MorphErodeRuns), IN_BUILD(MorphErodeMaskRow_8u_C4),
                                 &MorphState::erosionTable};
 
+constexpr auto kCopyBorder = IN_BUILD(CopyBorderReplicate_8u_C4);
 // AVX has no edge strips of its own.
 #if BUILD_IS(Avx)
 constexpr auto kReplicateEdgeStrips = ReplicateEdgeStrips_8u_C4_Sse41;
@@ -64,9 +65,9 @@ Status applyGeneralMask(const Operation& operation, const Images& images, MorphS
   for (int32_t y = 0, rows; y < images.height; y += rows) {
     rows = minOf(state->maskH, images.height - y);
     const int32_t above = minOf(state->anchorY, y), below = minOf(state->bottomExtent, images.height - y - rows);
-    IN_BUILD(CopyBorderReplicate_8u_C4)
-    (rowAt(images.src, images.srcStep, y - above), images.srcStep, images.width, above + rows + below, band, bandStep,
-     bandWidth, rows + state->maskH - 1, state->anchorY - above, state->anchorX);
+    const uint8_t* firstRow = rowAt(images.src, images.srcStep, y - above);
+    kCopyBorder(firstRow, images.srcStep, images.width, above + rows + below, band, bandStep, bandWidth,
+                rows + state->maskH - 1, state->anchorY - above, state->anchorX);
     for (int32_t i = 0; i < rows; ++i) {
       operation.maskRow(rowAt(band, bandStep, i), bandStep, rowAt(images.dst, images.dstStep, y + i), images.width,
                         table, state->maskW, state->maskH);

@@ -12,10 +12,11 @@ namespace vantrel {
 #define COLUMN(op, side) IN_BUILD(MaxMinCol##op##side##_8u_C4)
 
 // clang-format off
-#define ROW_TABLE(op, for8, for10, for12, for14) {                                                             \
-    ROW(op, Generic), IN_BUILD(MaxMinRowCopy_8u_C4), ROW(op, 2), ROW(op, 3), ROW(op, 4), ROW(op, 5), ROW(op, 6), \
-    ROW(op, 7to8), ROW(op, for8), ROW(op, 9to10), ROW(op, for10), ROW(op, 11to12), ROW(op, for12),             \
-    ROW(op, 13to14), ROW(op, for14), ROW(op, Wide)}
+#define ROW_TABLE(op, for8, for10, for12, for14) {                                               \
+    ROW(op, Generic), IN_BUILD(MaxMinRowCopy_8u_C4), ROW(op, 2),      ROW(op, 3),                \
+    ROW(op, 4),       ROW(op, 5),                    ROW(op, 6),      ROW(op, 7to8),             \
+    ROW(op, for8),    ROW(op, 9to10),                ROW(op, for10),  ROW(op, 11to12),           \
+    ROW(op, for12),   ROW(op, 13to14),               ROW(op, for14),  ROW(op, Wide)}
 #define COLUMN_TABLE(op) {                                                                       \
     COLUMN(op, Generic), IN_BASE_BUILD(MaxMinColCopy_8u_C4), COLUMN(op, Generic), COLUMN(op, 3), \
     COLUMN(op, Generic), COLUMN(op, 5), COLUMN(op, Generic), COLUMN(op, Generic)}

@@ -40,8 +40,9 @@ const uint8_t* advance(const RowRing& ring, ptrdiff_t y) {
 template <class Op>
 void combineInBlocks(const RowRing& ring, int32_t top, const uint8_t* newest, uint8_t* dst) {
   if (top == 0) {
-    for (int32_t i = ring.maskH - 2; i > 0; --i)
+    for (int32_t i = ring.maskH - 2; i > 0; --i) {
       combineRows<Op>(ring.slot(i), ring.width, ring.slot(i), ring.slot(i + 1));
+    }
     combineRows<Op>(dst, ring.width, ring.slot(0), ring.slot(1));
     fillNeutral<Op>(ring.spare(), ring.width);
   } else {

@@ -20,19 +20,18 @@ using MaxMinColumnKernel = void(const uint8_t* src, int32_t srcStep, uint8_t* ds
 
 // The kernels are named after the mask sides that the tables below hold them for; Copy is for a side of 1.
 #define FOR_EACH_MAX_MIN_WIDTH(X) X(Generic) X(2) X(3) X(4) X(5) X(6) X(7to8) X(9to10) X(11to12) X(13to14) X(Wide)
-#define DECLARE_KERNELS(side)                             \
+#define FOR_EACH_MAX_MIN_HEIGHT(X) X(Generic) X(3) X(5)
+#define DECLARE_ROW_KERNELS(side)                         \
   PER_BUILD(MaxMinRowKernel, MaxMinRowMax##side##_8u_C4); \
   PER_BUILD(MaxMinRowKernel, MaxMinRowMin##side##_8u_C4);
-FOR_EACH_MAX_MIN_WIDTH(DECLARE_KERNELS)
-#undef DECLARE_KERNELS
-PER_BUILD(MaxMinRowKernel, MaxMinRowCopy_8u_C4);
-
-#define FOR_EACH_MAX_MIN_HEIGHT(X) X(Generic) X(3) X(5)
-#define DECLARE_KERNELS(side)                                \
+#define DECLARE_COLUMN_KERNELS(side)                         \
   PER_BUILD(MaxMinColumnKernel, MaxMinColMax##side##_8u_C4); \
   PER_BUILD(MaxMinColumnKernel, MaxMinColMin##side##_8u_C4);
-FOR_EACH_MAX_MIN_HEIGHT(DECLARE_KERNELS)
-#undef DECLARE_KERNELS
+FOR_EACH_MAX_MIN_WIDTH(DECLARE_ROW_KERNELS)
+FOR_EACH_MAX_MIN_HEIGHT(DECLARE_COLUMN_KERNELS)
+#undef DECLARE_ROW_KERNELS
+#undef DECLARE_COLUMN_KERNELS
+PER_BUILD(MaxMinRowKernel, MaxMinRowCopy_8u_C4);
 PER_BUILD(MaxMinColumnKernel, MaxMinColCopy_8u_C4);
 
 // The kernels by mask side; entry 0 serves any side. Small and large refer to the image.
