@@ -15,6 +15,7 @@
 #include "effects/gray.h"
 #include "effects/median.h"
 #include "effects/mirror.h"
+#include "effects/morphology.h"
 #include "effects/old_film.h"
 #include "effects/rand.h"
 #include "effects/remap.h"
@@ -27,9 +28,9 @@ namespace vantrel {
 constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Box", 1001, 6, nullptr},
     {"Canny", 1002, 6, Canny::Create},
-    {"Min Filter", 1003, 6, nullptr},
-    {"Dilate", 1006, 6, nullptr},
-    {"Erode", 1007, 6, nullptr},
+    {"Min Filter", 1003, 6, MinFilter::Create},
+    {"Dilate", 1006, 6, Dilate::Create},
+    {"Erode", 1007, 6, Erode::Create},
     {"Edge Detect", 1008, 6, nullptr},
     {"Film Mono", 1010, 6, FilmMono::Create},
     {"Guess", 1011, 6, nullptr},
@@ -57,7 +58,7 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Whirl", 1053, 6, CRemap::Create, EffectArgs{3, 50, 0}},
     {"Shear", 1054, 6, nullptr, EffectArgs{-10, -10}},
     {"Rand", 1055, 6, CRand::Create, EffectArgs{0, 0, 8}},
-    {"Max Filter", 1056, 6, nullptr, EffectArgs{3}},
+    {"Max Filter", 1056, 6, CMaxFilter::Create, EffectArgs{3}},
     {"Median", 1057, 6, CMedian::Create, EffectArgs{7}},
     {"Wiener", 1058, 6, CWiener::Create, EffectArgs{3, 5, 5, 5}},
     {"Film Color", 1059, 6, CFilmColor::Create},

@@ -1,0 +1,52 @@
+// The morphology effects. The primitives take squares in place, so the frame is read and written once.
+#include "effects/morphology.h"
+
+#include <array>
+
+#include "primitives/morphology/morphology.h"
+
+namespace vantrel {
+namespace {
+
+constinit SetupRecord gMaxFilterCache;
+
+void morphFrame(DispatchTable<DilateImageSignature> morph, Frame frame, int32_t side) {
+  std::array<uint8_t, 10 * 10> ones;
+  ones.fill(1);
+  MorphState* state = nullptr;
+  if (MorphStateCreate(frame.width, ones.data(), side, side, side / 2, side / 2, &state) != StatusOk) return;
+  morph(frame.pixels, frame.step(), frame.pixels, frame.step(), frame.width, frame.height, BorderReplicate, state);
+  MorphStateFree(state);
+}
+
+// False when there is no room for the work buffer.
+bool filterFrame(DispatchTable<FilterMaxBorderSignature> filter,
+                 DispatchTable<GetFilterMaxBufferSizeSignature> sizeQuery, Frame frame, int32_t side,
+                 ScratchImage& buffer) {
+  int32_t bytes = 0;
+  if (sizeQuery(frame.width, side, side, &bytes) != StatusOk || !buffer.prepareBuffer(bytes)) return false;
+  filter(frame.pixels, frame.step(), frame.pixels, frame.step(), frame.width, frame.height, side, side, side / 2,
+         side / 2, buffer.data());
+  return true;
+}
+
+}  // namespace
+
+void Dilate::ProcessFrame(Frame frame) { morphFrame(DilateImage, frame, maskSize); }
+
+void Erode::ProcessFrame(Frame frame) { morphFrame(ErodeImage, frame, maskSize); }
+
+void MinFilter::ProcessFrame(Frame frame) {
+  filterFrame(FilterMinBorder, GetFilterMinBufferSize, frame, maskSize, workBuffer);
+}
+
+void CMaxFilter::ProcessFrame(Frame frame) {
+  if (frame.width != setUpSize.width || frame.height != setUpSize.height || !gMaxFilterCache.isFrom(this)) {
+    setUpSize = frame.size();
+    setUpSide = maskSize;
+    gMaxFilterCache.note(this, setUpSize);
+  }
+  if (!filterFrame(FilterMaxBorder, GetFilterMaxBufferSize, frame, setUpSide, workBuffer)) setUpSize = {};
+}
+
+}  // namespace vantrel
