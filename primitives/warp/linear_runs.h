@@ -1,5 +1,5 @@
 // The road of the Rotate and Shear effects: bilinear blending of four-byte pixels, eight at a time. It
-// gives the bytes of blendFixed in linear.cpp.
+// gives the bytes of mixBytes in linear.cpp.
 #pragma once
 
 #include "primitives/core/simd.h"
@@ -11,7 +11,7 @@ namespace {
 constexpr int kWeightBits = 14, kWeightOne = 1 << kWeightBits;
 
 // A run is located first and blended afterwards, group by group.
-constexpr int kGroupPixels = 8, kRunPixels = 128;
+constexpr ptrdiff_t kGroupPixels = 8, kRunGroups = 16;
 
 // Where the eight pixels of a group come from. Each coordinate is rounded to 14 fraction bits; where that carries into
 // the next pixel, the weight 0 there blends to the same byte as the full weight here.
@@ -62,7 +62,8 @@ struct Samples {
 
 inline Samples gather(const uint8_t* row, const Group& group) {
   const auto two = [&](int k) {
-    return _mm_unpacklo_epi16(load8(row + 4 * ptrdiff_t(group.upperLeft[k])), load8(row + 4 * ptrdiff_t(group.upperLeft[k + 1])));
+    return _mm_unpacklo_epi16(load8(row + 4 * ptrdiff_t(group.upperLeft[k])),
+                              load8(row + 4 * ptrdiff_t(group.upperLeft[k + 1])));
   };
   const __m128i a = two(0), b = two(2), c = two(4), d = two(6);
   const __m128i leftAB = _mm_unpacklo_epi32(a, b), rightAB = _mm_unpackhi_epi32(a, b);
@@ -74,7 +75,9 @@ inline Samples gather(const uint8_t* row, const Group& group) {
 // (a (16384 - w) + b w) >> 8 is 64 a + ((b - a) w >> 8).
 template <int Channel>
 __m128i blendAlongRow(const Samples& samples, __m128i doubledWeights) {
-  const auto bytes = [](__m128i pairs) { return Channel % 2 ? _mm_srli_epi16(pairs, 8) : pairs & _mm_set1_epi16(0xFF); };
+  const auto bytes = [](__m128i pairs) {
+    return Channel % 2 ? _mm_srli_epi16(pairs, 8) : pairs & _mm_set1_epi16(0xFF);
+  };
   const __m128i a = bytes(samples.left[Channel / 2]), b = bytes(samples.right[Channel / 2]);
   return _mm_add_epi16(_mm_slli_epi16(a, 6), _mm_mulhi_epi16(_mm_slli_epi16(_mm_sub_epi16(b, a), 7), doubledWeights));
 }
@@ -98,63 +101,66 @@ void blendGroup(const Samples& upper, const Samples& lower, const Group& group, 
   store16(to + 16, _mm_unpackhi_epi16(first, second) | (load16(to + 16) & kept));
 }
 
-// A turned row crosses the source's rows, which no processor foresees. So each group asks for the memory of the group
-// a few rows below it. Those addresses may lie outside the images; a prefetch of them is harmless.
-class Lookahead {
- public:
-  explicit Lookahead(const WarpJob& job)
-      : src(uintptr_t(job.src) + truncateToInt(kRows * job.inverse.c11) * ptrdiff_t(job.srcStep) +
-            truncateToInt(kRows * job.inverse.c01) * ptrdiff_t(4)),
-        dstOffset(kRows * job.dstStep) {}
+// Groups count pixels in signed 16-bit lanes.
+inline bool suitsGroups(const SampleSource<uint8_t>& src) {
+  const ptrdiff_t step = src.pixels.step;
+  return step > 0 && step % 4 == 0 && step / 4 <= INT16_MAX && src.maxX <= INT16_MAX && src.maxY <= INT16_MAX;
+}
 
-  void fetch(const Group& group, const uint8_t* to) const {
-    prefetch(src + 4 * uintptr_t(group.upperLeft[0]));
-    prefetch(src + 4 * uintptr_t(group.upperLeft[kGroupPixels / 2]));
-    prefetch(uintptr_t(to) + dstOffset);
+// Blends runs of a job whose source suits groups. L is AC4 or C4.
+template <class L>
+class RunBlender {
+ public:
+  explicit RunBlender(const WarpJob<uint8_t>& job)
+      : src(job.src.pixels.address(0)),
+        srcStep(job.src.pixels.step),
+        dst(job.dst),
+        limit(__m128d{double(job.src.maxX), double(job.src.maxY)} - 1.0 / kWeightOne),
+        srcAhead(truncateToInt(kRowsAhead * job.inverse.c11) * srcStep +
+                 truncateToInt(kRowsAhead * job.inverse.c01) * ptrdiff_t(4)),
+        dstAhead(kRowsAhead * job.dst.step) {}
+
+  // Moves the walk on by as many whole groups as a run has. False, with nothing done, if there is none, or if they
+  // reach the source's last column or row. A span often ends there, so its last pixel is left to the caller.
+  bool blendRun(Walk& walk) const {
+    const ptrdiff_t count = minOf((walk.remaining() - 1) / kGroupPixels, kRunGroups);
+    const __m128d start = {walk.x, walk.y};
+    PointWalk points = {start, {walk.dx, walk.dy}, start};
+    Group groups[kRunGroups];
+    for (ptrdiff_t g = 0; g < count; ++g) takeGroup(points, int32_t(srcStep / 4), groups[g]);
+    if (count == 0 || !isInside(start) || !isInside(points.previous)) return false;
+
+    blendGroups(groups, count, dst.at(walk.column, walk.row).address(0));
+    walk.column += count * kGroupPixels;
+    walk.x = points.point[0];
+    walk.y = points.point[1];
+    return true;
   }
 
  private:
-  static constexpr ptrdiff_t kRows = 8;
-  static void prefetch(uintptr_t address) { __builtin_prefetch(reinterpret_cast<const void*>(address)); }
+  // A turned row crosses the source's rows, which no processor foresees: each group asks for the memory of the one
+  // this far below it.
+  static constexpr ptrdiff_t kRowsAhead = 8;
 
-  uintptr_t src, dstOffset;
-};
-
-// Groups count in signed 16-bit lanes.
-inline bool suitsGroups(const WarpJob& job) {
-  return job.srcStep % 4 == 0 && job.srcStep > 0 && maxOf(job.srcStep / 4, maxOf(job.xMax, job.yMax)) <= INT16_MAX;
-}
-
-// True if both samples of every point from a to b lie in the source, also after rounding.
-inline bool staysInside(const WarpJob& job, __m128d a, __m128d b) {
-  const __m128d limit = __m128d{double(job.xMax), double(job.yMax)} - 1.0 / kWeightOne;
-  const auto inside = [=](__m128d p) { return _mm_and_pd(_mm_cmpge_pd(p, _mm_setzero_pd()), _mm_cmple_pd(p, limit)); };
-  return _mm_movemask_pd(_mm_and_pd(inside(a), inside(b))) == 3;
-}
-
-// Blends the walk's next run, in whole groups. False, with nothing done, if there is no whole group or the run
-// touches the source's last column or row.
-template <class L>
-bool blendRun(const WarpJob& job, Walk& walk) {
-  const int count = int(minOf<ptrdiff_t>(walk.remaining(), kRunPixels) / kGroupPixels);
-  const __m128d start = {walk.x, walk.y};
-  PointWalk points = {start, {walk.dx, walk.dy}, start};
-  Group groups[kRunPixels / kGroupPixels];
-  for (int g = 0; g < count; ++g) takeGroup(points, job.srcStep / 4, groups[g]);
-  if (count == 0 || !staysInside(job, start, points.previous)) return false;
-
-  const uint8_t *upper = static_cast<const uint8_t*>(job.src), *lower = upper + job.srcStep;
-  uint8_t* to = rowAt(static_cast<uint8_t*>(job.dst), job.dstStep, walk.row) + 4 * walk.column;
-  const Lookahead lookahead(job);
-  for (int g = 0; g < count; ++g, to += 4 * kGroupPixels) {
-    lookahead.fetch(groups[g], to);
-    blendGroup<L>(gather(upper, groups[g]), gather(lower, groups[g]), groups[g], to);
+  bool isInside(__m128d point) const {
+    return _mm_movemask_pd(_mm_and_pd(_mm_cmpge_pd(point, _mm_setzero_pd()), _mm_cmple_pd(point, limit))) == 3;
   }
-  walk.column += count * kGroupPixels;
-  walk.x = points.point[0];
-  walk.y = points.point[1];
-  return true;
-}
+
+  void blendGroups(const Group* groups, ptrdiff_t count, uint8_t* __restrict to) const {
+    for (const Group* group = groups; group < groups + count; ++group, to += 4 * kGroupPixels) {
+      prefetch(src, srcAhead + 4 * ptrdiff_t(group->upperLeft[0]));
+      prefetch(src, srcAhead + 4 * ptrdiff_t(group->upperLeft[kGroupPixels / 2]));
+      prefetch(to, dstAhead);
+      blendGroup<L>(gather(src, *group), gather(src + srcStep, *group), *group, to);
+    }
+  }
+
+  const uint8_t* src;
+  ptrdiff_t srcStep;
+  PixelView<uint8_t> dst;
+  __m128d limit;  // the last point that can't round up to the last column or row
+  ptrdiff_t srcAhead, dstAhead;
+};
 
 }  // namespace
 }  // namespace vantrel
