@@ -11,7 +11,7 @@ namespace {
 constexpr int kWeightBits = 14, kWeightOne = 1 << kWeightBits;
 
 // A run is located first and blended afterwards, group by group.
-constexpr ptrdiff_t kGroupPixels = 8, kRunGroups = 16;
+constexpr ptrdiff_t kGroupPixels = 8, kRunGroups = 32;
 
 // Where the eight pixels of a group come from. Each coordinate is rounded to 14 fraction bits; where that carries into
 // the next pixel, the weight 0 there blends to the same byte as the full weight here.
@@ -146,10 +146,9 @@ class RunBlender {
     return _mm_movemask_pd(_mm_and_pd(_mm_cmpge_pd(point, _mm_setzero_pd()), _mm_cmple_pd(point, limit))) == 3;
   }
 
-  void blendGroups(const Group* groups, ptrdiff_t count, uint8_t* __restrict to) const {
+  void blendGroups(const Group* groups, ptrdiff_t count, uint8_t* to) const {
     for (const Group* group = groups; group < groups + count; ++group, to += 4 * kGroupPixels) {
-      prefetch(src, srcAhead + 4 * ptrdiff_t(group->upperLeft[0]));
-      prefetch(src, srcAhead + 4 * ptrdiff_t(group->upperLeft[kGroupPixels / 2]));
+      for (int k = 0; k < kGroupPixels; k += 2) prefetch(src, srcAhead + 4 * ptrdiff_t(group->upperLeft[k]));
       prefetch(to, dstAhead);
       blendGroup<L>(gather(src, *group), gather(src + srcStep, *group), *group, to);
     }
