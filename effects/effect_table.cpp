@@ -3,9 +3,11 @@
 
 #include "effects/brightness.h"
 #include "effects/brightness_contrast_saturation.h"
+#include "effects/canny.h"
 #include "effects/color_mask.h"
 #include "effects/color_matrix.h"
 #include "effects/contrast.h"
+#include "effects/cube.h"
 #include "effects/emboss.h"
 #include "effects/film_color.h"
 #include "effects/film_mono.h"
@@ -23,7 +25,7 @@ namespace vantrel {
 
 constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Box", 1001, 6, nullptr},
-    {"Canny", 1002, 6, nullptr},
+    {"Canny", 1002, 6, Canny::Create},
     {"Min Filter", 1003, 6, nullptr},
     {"Dilate", 1006, 6, nullptr},
     {"Erode", 1007, 6, nullptr},
@@ -66,7 +68,7 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Purple", 1065, 6, CColorMask::Create, EffectArgs{1065}},
     {"Old Picture", 1066, 6, CColorMask::Create, EffectArgs{1066}},
     {"De-noise", 1067, 0, nullptr},
-    {"Cube", 1070, 4, nullptr},
+    {"Cube", 1070, 4, CCube::Create},
     {"Red/Blue", 1071, 6, StereoscopicVideo::Create},
     {"Red/Green", 1072, 6, StereoscopicVideo::Create},
     {"Yellow/Blue", 1073, 6, StereoscopicVideo::Create},
