@@ -1,5 +1,5 @@
-// The road of the Rotate and Shear effects: bilinear blending of four-byte pixels, eight at a time. It
-// gives the bytes of mixBytes in linear.cpp.
+// The road of the Rotate and Shear effects: bilinear blending of four-byte pixels, eight at a time. It gives the
+// bytes of mixBytes in linear.cpp.
 #pragma once
 
 #include "primitives/core/simd.h"
@@ -16,7 +16,7 @@ constexpr ptrdiff_t kGroupPixels = 8, kRunGroups = 32;
 // Where the eight pixels of a group come from. Each coordinate is rounded to 14 fraction bits; where that carries into
 // the next pixel, the weight 0 there blends to the same byte as the full weight here.
 struct Group {
-  int32_t upperLeft[kGroupPixels];  // the place of p00, in pixels from the source's first
+  int32_t upperLeft[kGroupPixels];  // the first of the four samples, in pixels from the source's origin
   __m128i xWeights, yWeights;       // doubled
 };
 
@@ -26,19 +26,21 @@ inline __m128i oddLanes(__m128i a, __m128i b) { return __m128i(_mm_shuffle_ps(__
 
 // A walk with x and y in two lanes.
 struct PointWalk {
-  __m128d point, step, previous;
+  __m128d point, step, lastTaken;
 
   // The next two points in fixed point: x, y, x, y.
   __m128i takeTwo() {
-    constexpr double kShift = 0x1.8p38;  // the last bit of a sum with it is 2^-14, and the sum's low half the result
+    // A sum with this has 2^-14 as its last bit: adding rounds, and leaves the fixed-point number in the low half.
+    constexpr double kShift = 0x1.8p38;
     const __m128d first = point;
-    previous = first + step;
-    point = previous + step;
-    return evenLanes(__m128i(first + kShift), __m128i(previous + kShift));
+    lastTaken = first + step;
+    point = lastTaken + step;
+    return evenLanes(__m128i(first + kShift), __m128i(lastTaken + kShift));
   }
 };
 
-inline __m128i doubledWeights(__m128i low, __m128i high) {
+// The fractions of eight coordinates, times two, in 16-bit lanes.
+inline __m128i doubledFractions(__m128i low, __m128i high) {
   const __m128i fraction = _mm_set1_epi32(kWeightOne - 1), weights = _mm_packs_epi32(low & fraction, high & fraction);
   return _mm_add_epi16(weights, weights);
 }
@@ -51,8 +53,8 @@ inline void takeGroup(PointWalk& walk, int32_t rowPixels, Group& group) {
   const __m128i a = walk.takeTwo(), b = walk.takeTwo(), c = walk.takeTwo(), d = walk.takeTwo();
   store16(group.upperLeft, places(a, b));
   store16(group.upperLeft + 4, places(c, d));
-  group.xWeights = doubledWeights(evenLanes(a, b), evenLanes(c, d));
-  group.yWeights = doubledWeights(oddLanes(a, b), oddLanes(c, d));
+  group.xWeights = doubledFractions(evenLanes(a, b), evenLanes(c, d));
+  group.yWeights = doubledFractions(oddLanes(a, b), oddLanes(c, d));
 }
 
 // The left and right samples of a group in one source row. Each vector has two channels of all eight pixels.
@@ -93,6 +95,7 @@ __m128i blendChannel(const Samples& upper, const Samples& lower, const Group& gr
 
 template <class L>
 void blendGroup(const Samples& upper, const Samples& lower, const Group& group, uint8_t* to) {
+  // The first and the second half of each pixel.
   const __m128i first = blendChannel<0>(upper, lower, group) | _mm_slli_epi16(blendChannel<1>(upper, lower, group), 8);
   __m128i second = blendChannel<2>(upper, lower, group);
   if constexpr (!L::kKeepsFourth) second |= _mm_slli_epi16(blendChannel<3>(upper, lower, group), 8);
@@ -128,7 +131,7 @@ class RunBlender {
     PointWalk points = {start, {walk.dx, walk.dy}, start};
     Group groups[kRunGroups];
     for (ptrdiff_t g = 0; g < count; ++g) takeGroup(points, int32_t(srcStep / 4), groups[g]);
-    if (count == 0 || !isInside(start) || !isInside(points.previous)) return false;
+    if (count == 0 || !isInside(start) || !isInside(points.lastTaken)) return false;
 
     blendGroups(groups, count, dst.at(walk.column, walk.row).address(0));
     walk.column += count * kGroupPixels;

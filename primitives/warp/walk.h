@@ -19,12 +19,12 @@ struct WarpJob {
 };
 
 // Defines the kernel Warp<mode>_<type>_<layout> as a call of warp<mode>(job, ...).
-#define DEFINE_WARP_KERNEL(mode, type, layout, ...)                                                                    \
-  void IN_BUILD(Warp##mode##_##type##_##layout)(WARP_KERNEL_PARAMS) {                                                  \
-    const SampleSource<Element_##type> source = {{src, srcStep, kShapeOf<layout>}, xMax, yMax};                        \
-    const WarpJob<Element_##type> job = {source, {dst, dstStep, kShapeOf<layout>}, firstRow, lastRow, spans, *inverse, \
-                                         scratch};                                                                     \
-    warp##mode(job __VA_OPT__(, ) __VA_ARGS__);                                                                        \
+#define DEFINE_WARP_KERNEL(mode, type, layout, ...)                                                               \
+  void IN_BUILD(Warp##mode##_##type##_##layout)(WARP_KERNEL_PARAMS) {                                             \
+    const PixelShape shape = kShapeOf<layout>;                                                                    \
+    const WarpJob<Element_##type> job = {                                                                         \
+        {{src, srcStep, shape}, xMax, yMax}, {dst, dstStep, shape}, firstRow, lastRow, spans, *inverse, scratch}; \
+    warp##mode(job __VA_OPT__(, ) __VA_ARGS__);                                                                   \
   }
 
 // What is left of a span: pixels `column` to `last` of a row of the job's `dst`. The source point (x, y) advances by

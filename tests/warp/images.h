@@ -1,7 +1,6 @@
 // An image of any of the warp's formats, in guarded memory of exactly its size.
 #pragma once
 
-#include <cstring>
 #include <deque>
 
 #include "primitives/warp/warp.h"

@@ -31,7 +31,7 @@ std::vector<Tables> runnableTables() {
   return tables;
 }
 
-// One span per row of dst from firstRow on. Interleaved images only, unless firstRow is 0.
+// One span per row of dst, whose first row counts as firstRow.
 void run(const Tables& tables, Mode mode, WarpImage& src, WarpImage& dst, const std::vector<WarpRowSpan>& spans,
          const AffineCoeffs& inverse, int32_t firstRow = 0) {
   const Guarded<float> scratch(size_t(2 * dst.width));
@@ -174,8 +174,8 @@ TEST(WarpKernels, ComputeTheirSpansAndNothingElse) {
 TEST(WarpKernels, BlendLongSpansOfFourBytePixelsExactly) {
   const double hair = 0x1p-15;  // half a weight step
   const AffineCoeffs edgeCases[] = {
-      {1, 0, 0, 0, 1, -5},        {-1, 0, 199, 0, -1, 44},           {1, 0, -hair, 0, 1, 28 - hair},
-      {1, 0, 3 * hair, 0, 1, -5}, {hair, 1, 193.99 - 11, 0.1, 0, 0}, {0, 1, 183, 0.13, 0, 0},
+      {1, 0, 0, 0, 1, -5},        {-1, 0, 199, 0, -1, 44},      {1, 0, -hair, 0, 1, 28 - hair},
+      {1, 0, 3 * hair, 0, 1, -5}, {hair, 1, 182.99, 0.1, 0, 0}, {0, 1, 183, 0.13, 0, 0},
   };
   for (const Tables& tables : runnableTables()) {
     for (const int32_t layout : {WarpLayout_AC4, WarpLayout_C4}) {
