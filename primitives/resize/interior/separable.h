@@ -89,10 +89,13 @@ void filterColumns(const typename Family::Element* srcRow, const ResizeInterior&
 
 // Stores formula(tap) for the values from `first` to `end`, where tap(k) is that value of work row k as a Sum.
 template <class Family, bool KeepsFourth, class Sum, class Formula>
-void combineValues(typename Family::Element* __restrict dstRow, ptrdiff_t first, ptrdiff_t end,
-                   const typename Family::Work* const* rows, Formula formula) {
+void combineValues(typename Family::Element* dstRow, ptrdiff_t first, ptrdiff_t end,
+                   const typename Family::Work* const* workRows, Formula formula) {
+  const typename Family::Work* rows[Family::kTaps];  // a copy that no store can change, so that the loop vectorises
+  for (int k = 0; k < Family::kTaps; ++k) rows[k] = workRows[k];
+#pragma GCC ivdep
   for (ptrdiff_t i = first; i < end; ++i) {
-    dstRow[KeepsFourth ? i + i / 3 : i] = formula([=](int k) { return Sum(rows[k][i]); });
+    dstRow[KeepsFourth ? i + i / 3 : i] = formula([&](int k) { return Sum(rows[k][i]); });
   }
 }
 
