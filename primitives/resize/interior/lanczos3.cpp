@@ -74,15 +74,16 @@ struct EdgeTerms {
   bool atRight;
 };
 
-// `shortLeft` is for rows without a column left of column 0.
+// AVX adds four terms in pairs, and three too in one-channel floats. Otherwise they go in tap order, except that at the
+// right edge of a row with nothing left of column 0 the last one comes first.
 template <bool AvxFloatColumns, class Sum>
-Sum sumEdgeTerms(const EdgeTerms<Sum>& terms, bool shortLeft) {
+Sum sumEdgeTerms(const EdgeTerms<Sum>& terms, bool nothingLeft) {
   const Sum* t = terms.others;
   if (kRules == Rules::Avx && terms.count == 4) return terms.edge + ((t[0] + t[1]) + (t[2] + t[3]));
   if (AvxFloatColumns && terms.count == 3) {
     return terms.atRight ? (t[0] + t[1]) + (t[2] + terms.edge) : (terms.edge + t[0]) + (t[1] + t[2]);
   }
-  const int start = terms.atRight && shortLeft ? terms.count - 1 : 0;  // such rows begin with the last term
+  const int start = terms.atRight && nothingLeft ? terms.count - 1 : 0;
   Sum sum = t[start];
   for (int i = 1; i < terms.count; ++i) sum += t[(start + i) % terms.count];
   return terms.edge + sum;
@@ -94,10 +95,10 @@ struct Lanczos3Alt : PassFormat<T, 6, 6> {
   template <int Channels>
   static constexpr bool kAvxFloatColumns = kAvxOrder<T>&& Channels == 1;  // again with orders of their own
 
-  static ptrdiff_t tapRow(const ResizeInterior& interior, ptrdiff_t yIndex, int tap) {
+  static ptrdiff_t tapRow(const ResizeInterior& interior, ptrdiff_t y, int tap) {
     const ptrdiff_t step = interior.srcStep, top = interior.yIndex[0] - tapsAvailable(interior.topRows) * step;
     const ptrdiff_t bottom = (interior.srcHeight - 1) * step;
-    return clamp(Lanczos3<T>::tapRow(interior, yIndex, tap), minOf(top, bottom), maxOf(top, bottom));
+    return clamp(Lanczos3<T>::tapRow(interior, y, tap), minOf(top, bottom), maxOf(top, bottom));
   }
 
   // One channel of the column around source pixel x. The weights of the taps on the edge pixel are added first.

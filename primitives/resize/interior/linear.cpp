@@ -37,8 +37,8 @@ inline ptrdiff_t filterPixelGroups(const uint8_t* srcRow, const ResizeInterior& 
 }
 
 // The blend into bytes, for as many whole groups of sixteen values as there are. Returns their values.
-// u (1 - w) + l w is near + (far - near) v, where v <= 1/2 is the weight of the farther row. As -v fits a signed 16-bit
-// lane, one multiplication gives the floor of that term, and the bits it drops can't change the rounded byte.
+// u (1 - w) + l w is near + (near - far) x -v, where v <= 1/2 is the weight of the farther row. As -65536 v fits a
+// signed lane, one multiplication gives the floor of that term, and the bits it drops can't change the rounded byte.
 inline ptrdiff_t blendByteGroups(uint8_t* dstRow, ptrdiff_t count, int32_t weight, const int16_t* const* rows) {
   const bool lowerIsNear = weight > kWeightOne / 2;
   const int16_t *near = rows[lowerIsNear], *far = rows[!lowerIsNear];
@@ -61,6 +61,12 @@ struct FixedLinear : PassFormat<T, 2, 1, std::conditional_t<sizeof(T) == 1, int1
   using Work = typename FixedLinear::Work;
   static constexpr int kFractionBits = sizeof(T) == 1 ? kByteFractionBits : 0;
   static constexpr bool kHasGroups = sizeof(T) == 1 && !kPlain;
+
+  // A lower row without weight needn't be filtered.
+  static ptrdiff_t tapRow(const ResizeInterior& interior, ptrdiff_t y, int tap) {
+    const bool takesLower = tap == 1 && static_cast<const uint16_t*>(interior.yWeights)[y] != 0;
+    return ptrdiff_t(interior.yIndex[y]) + (takesLower ? interior.srcStep : 0);
+  }
 
   template <int Channels>
   static void filterRow(const T* srcRow, const ResizeInterior& interior, Work* workRow) {

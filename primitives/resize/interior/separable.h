@@ -41,9 +41,9 @@ struct PassFormat {
   static constexpr int kFirstTap = 1 - Taps / 2;
   static constexpr int kRowWeights = RowWeights;  // how many each destination row has
 
-  // Where the source row under a tap starts, for the destination row whose yIndex is given.
-  static ptrdiff_t tapRow(const ResizeInterior& interior, ptrdiff_t yIndex, int tap) {
-    return yIndex + ptrdiff_t(kFirstTap + tap) * interior.srcStep;
+  // Where the source row under a tap of destination row y starts. A family may hide this with a rule of its own.
+  static ptrdiff_t tapRow(const ResizeInterior& interior, ptrdiff_t y, int tap) {
+    return interior.yIndex[y] + ptrdiff_t(kFirstTap + tap) * interior.srcStep;
   }
 };
 
@@ -163,7 +163,7 @@ template <class Family>
   RowRing<Family> ring(interior, rowPass);
   for (ptrdiff_t y = 0; y < interior.height; ++y) {
     const typename Family::Work* rows[Family::kTaps];
-    for (int k = 0; k < Family::kTaps; ++k) rows[k] = ring.filtered(Family::tapRow(interior, interior.yIndex[y], k));
+    for (int k = 0; k < Family::kTaps; ++k) rows[k] = ring.filtered(Family::tapRow(interior, y, k));
     combinePass(dst + y * interior.dstStep, channels * interior.width, yWeights + Family::kRowWeights * y, rows);
   }
 }
