@@ -29,14 +29,11 @@ constexpr Element roundInFloat(float value) {
 constexpr double cubicWeight(int32_t mode, double t) {
   if (t >= 2) return 0;
   switch (mode) {
-    case InterpolationCubic:
-      return t < 1 ? (0.5 * t * t - t - 0.5) * t + 1 : (-1.0 / 6 * t * t + t - 11.0 / 6) * t + 1;
+    case InterpolationCubic: return t < 1 ? (0.5 * t * t - t - 0.5) * t + 1 : (-1.0 / 6 * t * t + t - 11.0 / 6) * t + 1;
     case InterpolationBSpline:
       return t < 1 ? (0.5 * t * t - t) * t + 2.0 / 3 : (-1.0 / 6 * t * t + t) * t + (4.0 / 3 - t - t);
-    case InterpolationCatmullRom:
-      return t < 1 ? (1.5 * t - 2.5) * t * t + 1 : ((-0.5 * t + 2.5) * t - 4) * t + 2;
-    default:
-      return t < 1 ? (0.95 * t - 1.7) * t * t + 5.0 / 6 : ((-23.0 / 60 * t + 2) * t - 3.4) * t + 28.0 / 15;
+    case InterpolationCatmullRom: return t < 1 ? (1.5 * t - 2.5) * t * t + 1 : ((-0.5 * t + 2.5) * t - 4) * t + 2;
+    default: return t < 1 ? (0.95 * t - 1.7) * t * t + 5.0 / 6 : ((-23.0 / 60 * t + 2) * t - 3.4) * t + 28.0 / 15;
   }
 }
 
