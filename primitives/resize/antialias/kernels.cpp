@@ -2,6 +2,7 @@
 #include "primitives/resize/antialias/kernels.h"
 
 #include "primitives/core/numbers.h"
+#include "primitives/core/simd.h"
 
 namespace vantrel {
 namespace {
@@ -36,6 +37,18 @@ void filterBandColumn(const Element* src, Real* dst, int32_t taps, const int32_t
   }
   for (; k < taps; ++k) addTap(sum, k);
   for (int c = 0; c < Channels; ++c) dst[c] = Real(sum[c]);
+}
+
+// The same in vectors, for the pixels that ResizeImage brings.
+template <>
+void filterBandColumn<4>(const uint8_t* src, float* dst, int32_t taps, const int32_t* index, const float* weights) {
+  __m128d low{}, high{};
+  for (int32_t k = 0; k < taps; ++k) {
+    const __m128i pixel = widenPixel(src + index[k]);
+    low += _mm_cvtepi32_pd(pixel) * double(weights[k]);
+    high += _mm_cvtepi32_pd(_mm_unpackhi_epi64(pixel, pixel)) * double(weights[k]);
+  }
+  _mm_storeu_ps(dst, _mm_movelh_ps(_mm_cvtpd_ps(low), _mm_cvtpd_ps(high)));
 }
 
 // SSE2 rounds the product and the sum; the other builds form both in double precision and round once.

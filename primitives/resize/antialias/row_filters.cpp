@@ -3,6 +3,7 @@
 // Products and sums are rounded to the working precision one by one, so the order of the additions is part of the
 // result. Pixels add their taps in turn. A single channel has an order for each tap count, written out below with p(k)
 // for the product of tap k. Its columns go in groups of four or two, and those left over at the end have their own.
+#include "primitives/core/simd.h"
 #include "primitives/resize/antialias/kernels.h"
 
 namespace vantrel {
@@ -99,6 +100,11 @@ void filterColumn(const Element* src, Real* dst, int32_t taps, const Real* weigh
     } else {
       *dst = sumOfFloats<Element>(product, taps, place);
     }
+  } else if constexpr (Channels == 4 && std::is_same_v<Element, uint8_t>) {
+    // In vectors, for the pixels that ResizeImage brings.
+    __m128 sum = _mm_cvtepi32_ps(widenPixel(src)) * weights[0];
+    for (ptrdiff_t k = 1; k < taps; ++k) sum += _mm_cvtepi32_ps(widenPixel(src + 4 * k)) * weights[k];
+    _mm_storeu_ps(dst, sum);
   } else {
     Real sum[Channels];
     for (int c = 0; c < Channels; ++c) sum[c] = load<Element>(src + c) * weights[0];

@@ -62,7 +62,8 @@ Plan planOf(ImageSize srcSize, const ResizeContext& context, int32_t stride, int
 struct Images {
   const void* const* src;
   void* const* dst;
-  int32_t count, channels;  // of each
+  int32_t count;
+  int32_t channels;  // of each
   int32_t srcStep, dstStep;
 };
 
@@ -86,8 +87,7 @@ constexpr TypeKernels<float> kFloatKernels[] = {
 constexpr TypeKernels<double> kDoubleKernels = {IN_BUILD(ResizeAntialiasTaps_64f), 3,
                                                 FOR_EACH_ANTIALIAS_LAYOUT(KERNEL, 64f)};
 
-// A job with its tables built and its rows cleared, but without images. The rows' fourth values are summed even when
-// they aren't a channel, and left-over bytes could be denormal numbers, which are slow.
+// A job with its tables built and its rows cleared, but without images.
 template <class Real>
 AntialiasJob<Real> prepare(const Plan& plan, int32_t mode, AntialiasTapSwitch<Real>* buildTaps, void* buffer) {
   uint8_t* const start = alignUp(static_cast<uint8_t*>(buffer), kAreaAlignment);
@@ -105,6 +105,7 @@ AntialiasJob<Real> prepare(const Plan& plan, int32_t mode, AntialiasTapSwitch<Re
   job.ringRows = plan.ringRows;
   buildTaps(mode, plan.x, job.x);
   buildTaps(mode, plan.y, job.y);
+  // The filtered rows too: a fourth value that isn't a channel is never filtered, but is summed with the others.
   memset(job.accumRow, 0, plan.end - plan.accumRow);
   return job;
 }

@@ -47,6 +47,18 @@ void addShare(const Element* values, double share, float* __restrict sums, ptrdi
   for (ptrdiff_t i = 0; i < count; ++i) sums[i] += float(load<Element>(values + i) * share);
 }
 
+template <int Channels>
+PixelSum<float, Channels> shareOf(const float* pixel, double share) {
+  PixelSum<float, Channels> part;
+  if constexpr (Channels == 4) {
+    const auto scaled = [=](const float* pair) { return _mm_cvtpd_ps(_mm_cvtps_pd(__m128(load8(pair))) * share); };
+    part.of = _mm_movelh_ps(scaled(pixel), scaled(pixel + 2));
+  } else {
+    for (int c = 0; c < Channels; ++c) part.of[c] = float(pixel[c] * share);
+  }
+  return part;
+}
+
 template <class Element>
 void sumCoveredRows(const ResizeSuperJob& job, const FootprintWalk& rows, float* sums) {
   const ptrdiff_t count = ptrdiff_t(job.srcCount) * job.pixelStride;
@@ -64,11 +76,11 @@ void averageColumns(const ResizeSuperJob job, const float* sums, Element* dst) {
   for (ptrdiff_t x = 0; x < job.dstWidth; ++x, columns.advance()) {
     const float* run = sums + columns->begin * stride;
     PixelSum<float, Channels> sum{};
-    if (counts(columns->shareBefore)) addShare(run - stride, columns->shareBefore, sum.of, Channels);
+    if (counts(columns->shareBefore)) sum = shareOf<Channels>(run - stride, columns->shareBefore);
     sum = addInLanes<kOrder<Channels>>(sum, run, stride, columns->end - columns->begin);
     // Rounding can leave the last footprint a sliver of a position that the row doesn't hold.
     if (counts(columns->shareAfter) && columns->end < width) {
-      addShare(sums + columns->end * stride, columns->shareAfter, sum.of, Channels);
+      sum = sum + shareOf<Channels>(sums + columns->end * stride, columns->shareAfter);
     }
     storeMean(dst + x * stride, sum, job.pixelArea);
   }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "primitives/core/numbers.h"
+#include "primitives/core/simd.h"
 #include "primitives/resize/super/kernels.h"
 
 namespace vantrel {
@@ -43,6 +44,15 @@ struct PixelSum {
     sum.add(other.of);
     return sum;
   }
+};
+
+// Four floats are one vector.
+template <>
+struct PixelSum<float, 4> {
+  __m128 of;
+
+  void add(const float* pixel) { of += _mm_loadu_ps(pixel); }
+  PixelSum operator+(const PixelSum& other) const { return {of + other.of}; }
 };
 
 // The order in which floats are added along a row, which decides the last bit and differs by build. Whole groups of
@@ -93,6 +103,14 @@ Value addInLanes(Value sum, const float* run, ptrdiff_t stride, int32_t count) {
 template <class Element, class Number, int Channels>
 void storeMean(Element* pixel, const PixelSum<Number, Channels>& sum, double pixelArea) {
   for (int c = 0; c < Channels; ++c) store(pixel + c, halfAway<Element>(double(sum.of[c]) * pixelArea));
+}
+
+// The same in vectors, for the pixels that ResizeImage brings.
+inline void storeMean(uint8_t* pixel, const PixelSum<float, 4>& sum, double pixelArea) {
+  const auto rounded = [=](__m128 pair) { return _mm_cvttpd_epi32(_mm_cvtps_pd(pair) * pixelArea + 0.5); };
+  const __m128i means = _mm_unpacklo_epi64(rounded(sum.of), rounded(_mm_movehl_ps(sum.of, sum.of)));
+  const __m128i words = _mm_packs_epi32(means, means);
+  store4(pixel, _mm_packus_epi16(words, words));
 }
 
 }  // namespace
