@@ -15,6 +15,7 @@
 #include "effects/old_film.h"
 #include "effects/rand.h"
 #include "effects/saturation.h"
+#include "effects/shear.h"
 #include "effects/stereoscopic.h"
 
 namespace vantrel {
@@ -50,7 +51,7 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Faceted", 1051, 6, nullptr, EffectArgs{1, 3, 16}},
     {"Eye", 1052, 6, nullptr, EffectArgs{2, 70}},
     {"Whirl", 1053, 6, nullptr, EffectArgs{3, 50, 0}},
-    {"Shear", 1054, 6, nullptr, EffectArgs{-10, -10}},
+    {"Shear", 1054, 6, Shear::Create, EffectArgs{-10, -10}},
     {"Rand", 1055, 6, CRand::Create, EffectArgs{0, 0, 8}},
     {"Max Filter", 1056, 6, nullptr, EffectArgs{3}},
     {"Median", 1057, 6, nullptr, EffectArgs{7}},
