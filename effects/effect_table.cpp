@@ -14,6 +14,7 @@
 #include "effects/mirror.h"
 #include "effects/old_film.h"
 #include "effects/rand.h"
+#include "effects/rotate.h"
 #include "effects/saturation.h"
 #include "effects/shear.h"
 #include "effects/stereoscopic.h"
@@ -40,10 +41,10 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Mirror Vertical", 1015, 0, Mirror::Create},
     {"Mirror Horizontal", 1014, 0, Mirror::Create, EffectArgs{1}},
     {"Mirror Both", 1016, 0, Mirror::Create, EffectArgs{2}},
-    {"Rotate 60", 1017, 0, nullptr},
-    {"Rotate 90", 1018, 0, nullptr, EffectArgs{90}},
-    {"Rotate 180", 1019, 0, nullptr, EffectArgs{180}},
-    {"Rotate 270", 1020, 0, nullptr, EffectArgs{270}},
+    {"Rotate 60", 1017, 0, Rotate::Create},
+    {"Rotate 90", 1018, 0, Rotate::Create, EffectArgs{90}},
+    {"Rotate 180", 1019, 0, Rotate::Create, EffectArgs{180}},
+    {"Rotate 270", 1020, 0, Rotate::Create, EffectArgs{270}},
     {"Contrast", 1031, 0, Contrast::Create},
     {"Saturation", 1033, 0, Saturation::Create},
     {"BrightnessAndContrastAndSaturation", 1040, 0, BrightnessAndContrastAndSaturation::Create},
@@ -51,7 +52,7 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Faceted", 1051, 6, nullptr, EffectArgs{1, 3, 16}},
     {"Eye", 1052, 6, nullptr, EffectArgs{2, 70}},
     {"Whirl", 1053, 6, nullptr, EffectArgs{3, 50, 0}},
-    {"Shear", 1054, 6, Shear::Create, EffectArgs{-10, -10}},
+    {"Shear", 1054, 6, CShear::Create, EffectArgs{-10, -10}},
     {"Rand", 1055, 6, CRand::Create, EffectArgs{0, 0, 8}},
     {"Max Filter", 1056, 6, nullptr, EffectArgs{3}},
     {"Median", 1057, 6, nullptr, EffectArgs{7}},
