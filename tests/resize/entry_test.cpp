@@ -95,7 +95,7 @@ TEST(GetResizeBufferSize, FollowsItsFormulas) {
       {{9, 9}, {1, 1}, 1, 1, 144},
       {{9, 9}, {1, 1}, 1, 1 | kAntialias, 144, StatusFlagIgnored},
       {{734, 792}, {640, 480}, 4, 2 | kSmooth, 30608},
-      {{9, 9}, {100, 50}, 3, 5, 11984},
+      {{9, 9}, {100, 50}, 3, 5, 12496},
       {{9, 9}, {100, 50}, 3, 16 | kFade, 15696},
       {{100, 9}, {7, 7}, 3, 8 | kAntialias, 2704, StatusFlagIgnored},
       {{200, 100}, {100, 50}, 4, 2 | kAntialias, 328912},
