@@ -1,4 +1,4 @@
-// The arithmetic that the resize's stages share: two ways to store a sum, and the curves of the cubic family.
+// The arithmetic that the resize's stages share: whole pixels, two ways to store a sum, and the cubic curves.
 #pragma once
 
 #include "primitives/core/modes.h"
@@ -6,6 +6,10 @@
 
 namespace vantrel {
 namespace {
+
+// The pixels that lie wholly between two mapped edges. An edge within 1e-10 of a pixel's border counts as on it.
+inline double wholePixelsBegin(double edge) { return __builtin_ceil(edge - 1e-10); }
+inline double wholePixelsEnd(double edge) { return __builtin_floor(edge + 1e-10); }
 
 // Both stores round halves away from zero with a little more than a half, so that a sum just short of one still
 // counts. They saturate, keep floats as they are, and disagree on five values per sign only, such as 1.49999988.
@@ -23,6 +27,12 @@ constexpr Element roundInFloat(float value) {
   constexpr float kHalf = 0.50000012f;
   if constexpr (std::is_floating_point_v<Element>) return Element(value);
   return saturate<Element>(value + (std::is_signed_v<Element> && value < 0 ? -kHalf : kHalf));
+}
+
+// How far a mode's filter reaches from a position, in pixels: half its taps. 0 for a mode without a filter.
+constexpr int32_t filterRadius(int32_t mode) {
+  if (mode >= InterpolationCubic && mode <= InterpolationCubicBC) return 2;
+  return mode == InterpolationLinear ? 1 : mode == InterpolationLanczos3 ? 3 : 0;
 }
 
 // The weight of a tap at the distance t >= 0 in one of the four cubic modes: one cubic below 1, another below 2.

@@ -1,0 +1,12 @@
+// The tables of the warp's row kernels.
+#include "primitives/warp/kernels.h"
+
+namespace vantrel {
+
+#define ENTRY(mode, type, layout) IN_BUILD(WarpLinear_##type##_##layout),
+#define KERNELS(type) FOR_EACH_WARP_LAYOUT(FOR_EACH_WARP_MODE, ENTRY, type)
+
+WarpKernelTable<3> IN_BUILD(gWarpKernelTable) = {KERNELS(8u) KERNELS(32f) KERNELS(16u)};
+WarpKernelTable<1> IN_BUILD(gWarpKernelTable64f) = {KERNELS(64f)};
+
+}  // namespace vantrel

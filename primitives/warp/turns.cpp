@@ -1,0 +1,139 @@
+// The kernels of the right-angle turns. Pixels of four bytes move four at a time.
+#include "primitives/warp/turns.h"
+
+#include "primitives/core/numbers.h"
+#include "primitives/core/simd.h"
+
+namespace vantrel {
+namespace {
+
+// A pixel of `Bytes` bytes, of which the first `Written` are copied.
+template <int Bytes, int Written>
+struct PixelShape {
+  static constexpr ptrdiff_t kBytes = Bytes;
+
+  static void copy(const uint8_t* from, uint8_t* to) { memcpy(to, from, Written); }
+  static void storeFour(uint8_t* to, __m128i pixels) {
+    store16(to, Written < Bytes ? keepFourth(pixels, load16(to)) : pixels);
+  }
+};
+
+template <class Element, class L>
+using ShapeOf = PixelShape<L::kStride * sizeof(Element), L::kChannels * sizeof(Element)>;
+
+template <class Shape>
+void halfTurn(const void* src, void* dst, int32_t rows, int32_t cols, ptrdiff_t srcStep, ptrdiff_t dstStep) {
+  for (ptrdiff_t i = 0; i < rows; ++i) {
+    const uint8_t* from = rowAt(static_cast<const uint8_t*>(src), srcStep, -i);
+    uint8_t* to = rowAt(static_cast<uint8_t*>(dst), dstStep, i);
+    ptrdiff_t j = 0;
+    if constexpr (Shape::kBytes == 4) {
+#pragma GCC unroll 4
+      for (; j + 4 <= cols; j += 4) {
+        Shape::storeFour(to + 4 * j, _mm_shuffle_epi32(load16(from - 4 * (j + 3)), _MM_SHUFFLE(0, 1, 2, 3)));
+      }
+    }
+    for (; j < cols; ++j) Shape::copy(from - j * Shape::kBytes, to + j * Shape::kBytes);
+  }
+}
+
+// Column k of a block of 4 x 4 four-byte pixels becomes row k.
+template <class Shape>
+void transposeBlock(const uint8_t* from, ptrdiff_t srcStep, uint8_t* to, ptrdiff_t dstStep) {
+  const __m128i a = load16(from), b = load16(from + srcStep);
+  const __m128i c = load16(from + 2 * srcStep), d = load16(from + 3 * srcStep);
+  const __m128i abLow = _mm_unpacklo_epi32(a, b), abHigh = _mm_unpackhi_epi32(a, b);
+  const __m128i cdLow = _mm_unpacklo_epi32(c, d), cdHigh = _mm_unpackhi_epi32(c, d);
+  Shape::storeFour(to, _mm_unpacklo_epi64(abLow, cdLow));
+  Shape::storeFour(to + dstStep, _mm_unpackhi_epi64(abLow, cdLow));
+  Shape::storeFour(to + 2 * dstStep, _mm_unpacklo_epi64(abHigh, cdHigh));
+  Shape::storeFour(to + 3 * dstStep, _mm_unpackhi_epi64(abHigh, cdHigh));
+}
+
+// Pixel j of row i is pixel i of source row j.
+template <class Shape>
+void transpose(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int32_t rows, int32_t cols) {
+  const ptrdiff_t blockRows = Shape::kBytes == 4 ? rows & -4 : 0, blockCols = cols & -4;
+  for (ptrdiff_t i = 0; i < blockRows; i += 4) {
+    for (ptrdiff_t j = 0; j < blockCols; j += 4) {
+      transposeBlock<Shape>(rowAt(src, srcStep, j) + 4 * i, srcStep, rowAt(dst, dstStep, i) + 4 * j, dstStep);
+    }
+  }
+  for (ptrdiff_t i = 0; i < rows; ++i) {
+    for (ptrdiff_t j = i < blockRows ? blockCols : 0; j < cols; ++j) {
+      Shape::copy(rowAt(src, srcStep, j) + i * Shape::kBytes, rowAt(dst, dstStep, i) + j * Shape::kBytes);
+    }
+  }
+}
+
+template <class Shape>
+void quarterTurnStrip(const void* src, void* dst, int32_t rows, int32_t cols, ptrdiff_t srcStep, ptrdiff_t dstStep,
+                      int32_t direction) {
+  if (rows < 1 || cols < 1) return;
+  const uint8_t* from = static_cast<const uint8_t*>(src);
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  if (direction > 0) {
+    transpose<Shape>(from, srcStep, to, dstStep, rows, cols);
+  } else {  // from the last row up, so that the source is read forwards
+    transpose<Shape>(from - (rows - 1) * Shape::kBytes, srcStep, rowAt(to, dstStep, rows - 1), -dstStep, rows, cols);
+  }
+}
+
+// The source rows of one strip stay in the cache while it is written.
+constexpr int32_t kStripColumns = 32;
+
+void quarterTurn(RotateCopyKernel* strip, ptrdiff_t pixelBytes, const void* src, void* dst, int32_t rows, int32_t cols,
+                 int32_t srcStep, int32_t dstStep, int32_t direction) {
+  for (ptrdiff_t j = 0; j < cols; j += kStripColumns) {
+    strip(rowAt(src, srcStep, j), static_cast<uint8_t*>(dst) + j * pixelBytes, rows,
+          minOf(int32_t(cols - j), kStripColumns), srcStep, dstStep, direction);
+  }
+}
+
+template <int Planes>
+void turnPlanes(RotateCopyKernel* turn, const void* src, void* dst, int32_t rows, int32_t cols, int32_t srcStep,
+                int32_t dstStep, int32_t direction) {
+  for (int k = 0; k < Planes; ++k) {
+    turn(static_cast<const void* const*>(src)[k], static_cast<void* const*>(dst)[k], rows, cols, srcStep, dstStep,
+         direction);
+  }
+}
+
+}  // namespace
+
+#define TURN(kind, type, layout) IN_BUILD(Rotate##kind##_##type##_##layout)
+#define TURN_PARAMS                                                                         \
+  const void *src, void *dst, int32_t rows, int32_t cols, int32_t srcStep, int32_t dstStep, \
+      [[maybe_unused]] int32_t direction
+#define TURN_ARGS src, dst, rows, cols, srcStep, dstStep, direction
+
+#define DEFINE_HALF_TURN(type, layout)                                                 \
+  void TURN(HalfTurn, type, layout)(TURN_PARAMS) {                                     \
+    halfTurn<ShapeOf<Element_##type, layout>>(src, dst, rows, cols, srcStep, dstStep); \
+  }
+#define DEFINE_QUARTER_TURN(type, layout)                                                                  \
+  void TURN(QuarterTurnStrip, type, layout)(TURN_PARAMS) {                                                 \
+    quarterTurnStrip<ShapeOf<Element_##type, layout>>(TURN_ARGS);                                          \
+  }                                                                                                        \
+  void TURN(QuarterTurn, type, layout)(TURN_PARAMS) {                                                      \
+    quarterTurn(TURN(QuarterTurnStrip, type, layout), ShapeOf<Element_##type, layout>::kBytes, TURN_ARGS); \
+  }
+#define DEFINE_PLANAR_TURN(kind, type, layout) \
+  void TURN(kind, type, layout)(TURN_PARAMS) { turnPlanes<layout::kPlanes>(TURN(kind, type, C1), TURN_ARGS); }
+
+#define DEFINE_TURNS(type)                                   \
+  FOR_EACH_INTERLEAVED_LAYOUT(DEFINE_HALF_TURN, type)        \
+  FOR_EACH_INTERLEAVED_LAYOUT(DEFINE_QUARTER_TURN, type)     \
+  FOR_EACH_PLANAR_LAYOUT(DEFINE_PLANAR_TURN, HalfTurn, type) \
+  FOR_EACH_PLANAR_LAYOUT(DEFINE_PLANAR_TURN, QuarterTurn, type)
+
+// Each build defines what the tables take from it.
+#if BUILD_IS(Sse41)
+DEFINE_QUARTER_TURN(32f, AC4)
+#elif BUILD_IS(Avx)
+DEFINE_TURNS(64f)
+#else
+FOR_EACH_WARP_TYPE(DEFINE_TURNS)
+#endif
+
+}  // namespace vantrel

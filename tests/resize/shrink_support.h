@@ -1,0 +1,111 @@
+// What the tests of supersampling and of the filter path share: images of any format in guarded memory, and the
+// comparison of a worker with a separable reference in double precision.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <limits>
+
+#include "primitives/resize/resize.h"
+#include "tests/support/support.h"
+
+namespace vantrel::shrink {
+
+struct Format {
+  int32_t stride, channels, planar;
+};
+constexpr Format kC1{1, 1, 0}, kC3{3, 3, 0}, kAC4{4, 3, 0}, kC4{4, 4, 0}, kP3{1, 3, 1}, kP4{1, 4, 1};
+
+template <class T>
+constexpr int32_t kTypeCode = std::is_same_v<T, uint8_t>    ? Resize_8u
+                              : std::is_same_v<T, uint16_t> ? Resize_16u
+                              : std::is_same_v<T, int16_t>  ? Resize_16s
+                              : std::is_same_v<T, float>    ? Resize_32f
+                                                            : Resize_64f;
+
+// Random elements without gaps between rows or planes.
+template <class T>
+class Image {
+ public:
+  Image(ImageSize size, Format format)
+      : size(size), format(format), elements(planeLength() * (format.planar ? format.channels : 1)) {
+    constexpr double kLow = std::is_integral_v<T> ? std::numeric_limits<T>::min() : -255;
+    constexpr double kHigh = std::is_integral_v<T> ? std::numeric_limits<T>::max() : 255;
+    for (size_t i = 0; i < elements.size(); ++i) elements[i] = T(std::uniform_real_distribution(kLow, kHigh)(Random()));
+    for (int c = 0; format.planar && c < format.channels; ++c) planes[c] = &at(0, 0, c);
+  }
+  // Every channel of pixel (x, y) is values[y x width + x].
+  Image(int32_t width, const std::vector<T>& values, Format format = kC1)
+      : Image({width, int32_t(values.size() / width)}, format) {
+    for (size_t i = 0; i < values.size(); ++i) {
+      for (int c = 0; c < format.channels; ++c) at(i % width, i / width, c) = values[i];
+    }
+  }
+
+  size_t indexOf(int32_t x, int32_t y, int32_t c) const {
+    return (size_t(y) * size.width + x) * format.stride + c * (format.planar ? planeLength() : 1);
+  }
+  T& at(int32_t x, int32_t y, int32_t c) const { return elements[indexOf(x, y, c)]; }
+  int32_t step() const { return size.width * format.stride * sizeof(T); }
+  void* origin() const { return format.planar ? (void*)planes : elements.data(); }
+
+  const ImageSize size;
+  const Format format;
+  Guarded<T> elements;
+
+ private:
+  size_t planeLength() const { return size_t(size.width) * size.height * format.stride; }
+  T* planes[4] = {};
+};
+
+struct Mapping {
+  double xFactor, yFactor, xShift = 0, yShift = 0;
+};
+
+// The context of a call that maps a whole image. Its mode stays as it is, however small the image.
+inline ResizeContext ContextOf(ImageSize srcSize, Mapping mapping, int32_t mode) {
+  ResizeContext context{};
+  const void* const somewhere = &context;
+  EXPECT_EQ(ResizeCheckAndClip_Sse2(somewhere, srcSize, {0, 0, srcSize.width, srcSize.height}, somewhere,
+                                    {0, 0, INT32_MAX, INT32_MAX}, mapping.xFactor, mapping.yFactor, mapping.xShift,
+                                    mapping.yShift, mode, somewhere, &context),
+            StatusOk);
+  context.mode = mode;
+  return context;
+}
+
+// The smallest image that holds a context's rectangle.
+inline ImageSize DstSizeOf(const ResizeContext& context) {
+  return {context.dstX + context.dstWidth, context.dstY + context.dstHeight};
+}
+
+// The weight of each of `srcCount` source positions in destination position d.
+using AxisWeights = std::function<std::vector<double>(int32_t d, double invFactor, double offset, int32_t srcCount)>;
+
+// Expects `resize` to write the weighted sums into the context's rectangle, properly rounded, and nothing else.
+template <class T>
+void ExpectWeightedSums(const Image<T>& src, const ResizeContext& context, const AxisWeights& weightsOf,
+                        const std::function<void(Image<T>& dst)>& resize) {
+  Image<T> dst(DstSizeOf(context), src.format);
+  std::vector<double> expected(dst.elements.data(), dst.elements.data() + dst.elements.size());
+  for (int32_t y = context.dstY; y < dst.size.height; ++y) {
+    const auto rows = weightsOf(y, context.yInvFactor, context.yOffset, src.size.height);
+    for (int32_t x = context.dstX; x < dst.size.width; ++x) {
+      const auto columns = weightsOf(x, context.xInvFactor, context.xOffset, src.size.width);
+      for (int c = 0; c < src.format.channels; ++c) {
+        double sum = 0;
+        for (size_t j = 0; j < rows.size(); ++j) {
+          for (size_t i = 0; rows[j] != 0 && i < columns.size(); ++i) sum += rows[j] * columns[i] * src.at(i, j, c);
+        }
+        expected[dst.indexOf(x, y, c)] =
+            std::clamp<double>(sum, std::numeric_limits<T>::lowest(), std::numeric_limits<T>::max());
+      }
+    }
+  }
+  resize(dst);
+  const double tolerance = std::is_integral_v<T> ? (sizeof(T) == 1 ? 0.501 : 0.6) : sizeof(T) == 4 ? 1e-3 : 1e-9;
+  for (size_t i = 0; i < expected.size(); ++i) ASSERT_NEAR(dst.elements[i], expected[i], tolerance) << "element " << i;
+}
+
+}  // namespace vantrel::shrink
