@@ -1,8 +1,6 @@
 // The filter path: its tap tables, the worker against a reference, and the orders and roundings of each build.
 #include "primitives/resize/antialias/antialias.h"
 
-#include <numbers>
-
 #include "primitives/resize/antialias/kernels.h"
 #include "tests/resize/shrink_support.h"
 
@@ -36,38 +34,6 @@ std::vector<T> Filtered(const WorkerBuild& build, const Image<T>& src, Mapping m
   return dst.elements.contents();
 }
 
-double TwoParameterCubic(double b, double c, double t) {
-  if (t < 1) return ((12 - 9 * b - 6 * c) * t * t * t + (12 * b + 6 * c - 18) * t * t + 6 - 2 * b) / 6;
-  return t < 2 ? (t - 2) * (t - 2) * (2 * b + 6 * c - (b + 6 * c) * t) / 6 : 0;
-}
-
-double Curve(int32_t mode, double t) {
-  const double angle = std::numbers::pi * t;
-  switch (mode) {
-    case InterpolationLinear: return std::max(1 - t, 0.0);
-    case InterpolationCubic: return t < 2 ? (t - 1) * (t - 2) * (t < 1 ? (t + 1) / 2 : (3 - t) / 6) : 0;
-    case InterpolationBSpline: return TwoParameterCubic(1, 0, t);
-    case InterpolationCatmullRom: return TwoParameterCubic(0, 0.5, t);
-    case InterpolationCubicBC: return TwoParameterCubic(0.5, 0.3, t);
-    default: return t == 0 ? 1 : t < 3 ? 3 * std::sin(angle) * std::sin(angle / 3) / (angle * angle) : 0;
-  }
-}
-
-AxisWeights WeightsOf(int32_t mode) {
-  return [mode](int32_t d, double invFactor, double offset, int32_t srcCount) {
-    const double centre = (d + 0.5) * invFactor + offset, widening = std::max(invFactor, 1.0);
-    std::vector<double> weights(srcCount);
-    double sum = 0;
-    for (int32_t i = centre - 3 * widening - 1; i < centre + 3 * widening; ++i) {
-      const double weight = Curve(mode, std::abs(centre - i) / widening);
-      weights[std::clamp(i, 0, srcCount - 1)] += weight;
-      sum += weight;
-    }
-    for (double& weight : weights) weight /= sum;
-    return weights;
-  };
-}
-
 template <class T>
 void ExpectFiltered(ImageSize size, Mapping mapping, int32_t mode, Format format) {
   const Image<T> src(size, format);
@@ -76,7 +42,7 @@ void ExpectFiltered(ImageSize size, Mapping mapping, int32_t mode, Format format
     SCOPED_TRACE(testing::Message() << build.name << ", mode " << mode << ", type " << kTypeCode<T> << ", "
                                     << format.channels << " of " << format.stride << ", " << size.width << " x "
                                     << size.height << " by " << mapping.xFactor << " " << mapping.yFactor);
-    ExpectWeightedSums<T>(src, context, WeightsOf(mode), [&](Image<T>& dst) { Filter(build, src, dst, context); });
+    ExpectResampled<T>(src, context, [&](Image<T>& dst) { Filter(build, src, dst, context); });
   }
 }
 

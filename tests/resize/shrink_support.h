@@ -2,13 +2,10 @@
 // comparison of a worker with a separable reference in double precision.
 #pragma once
 
-#include <algorithm>
-#include <cmath>
 #include <functional>
 #include <limits>
 
-#include "primitives/resize/resize.h"
-#include "tests/support/support.h"
+#include "tests/resize/resampling.h"
 
 namespace vantrel::shrink {
 
@@ -32,7 +29,7 @@ class Image {
       : size(size), format(format), elements(planeLength() * (format.planar ? format.channels : 1)) {
     constexpr double kLow = std::is_integral_v<T> ? std::numeric_limits<T>::min() : -255;
     constexpr double kHigh = std::is_integral_v<T> ? std::numeric_limits<T>::max() : 255;
-    for (size_t i = 0; i < elements.size(); ++i) elements[i] = T(std::uniform_real_distribution(kLow, kHigh)(Random()));
+    for (size_t i = 0; i < elements.size(); ++i) elements[i] = T(RandomReal(kLow, kHigh));
     for (int c = 0; format.planar && c < format.channels; ++c) planes[c] = &at(0, 0, c);
   }
   // Every channel of pixel (x, y) is values[y x width + x].
@@ -63,14 +60,18 @@ struct Mapping {
   double xFactor, yFactor, xShift = 0, yShift = 0;
 };
 
-// The context of a call that maps a whole image. Its mode stays as it is, however small the image.
+// The context of a call that maps a whole image, by the filter path if the mode has one. The mode isn't lowered,
+// however small the image.
 inline ResizeContext ContextOf(ImageSize srcSize, Mapping mapping, int32_t mode) {
+  const ResizeCall call = {.srcSize = srcSize,
+                           .dstRoi = {0, 0, INT32_MAX, INT32_MAX},
+                           .xFactor = mapping.xFactor,
+                           .yFactor = mapping.yFactor,
+                           .xShift = mapping.xShift,
+                           .yShift = mapping.yShift,
+                           .interpolation = mode | InterpolationFlagAntialias};
   ResizeContext context{};
-  const void* const somewhere = &context;
-  EXPECT_EQ(ResizeCheckAndClip_Sse2(somewhere, srcSize, {0, 0, srcSize.width, srcSize.height}, somewhere,
-                                    {0, 0, INT32_MAX, INT32_MAX}, mapping.xFactor, mapping.yFactor, mapping.xShift,
-                                    mapping.yShift, mode, somewhere, &context),
-            StatusOk);
+  EXPECT_EQ(call.check(&context), StatusOk);
   context.mode = mode;
   return context;
 }
@@ -80,29 +81,19 @@ inline ImageSize DstSizeOf(const ResizeContext& context) {
   return {context.dstX + context.dstWidth, context.dstY + context.dstHeight};
 }
 
-// The weight of each of `srcCount` source positions in destination position d.
-using AxisWeights = std::function<std::vector<double>(int32_t d, double invFactor, double offset, int32_t srcCount)>;
-
-// Expects `resize` to write the weighted sums into the context's rectangle, properly rounded, and nothing else.
+// Expects `resize` to write the reference's values into the context's rectangle, properly rounded, and nothing else.
 template <class T>
-void ExpectWeightedSums(const Image<T>& src, const ResizeContext& context, const AxisWeights& weightsOf,
-                        const std::function<void(Image<T>& dst)>& resize) {
+void ExpectResampled(const Image<T>& src, const ResizeContext& context,
+                     const std::function<void(Image<T>& dst)>& resize) {
   Image<T> dst(DstSizeOf(context), src.format);
   std::vector<double> expected(dst.elements.data(), dst.elements.data() + dst.elements.size());
-  for (int32_t y = context.dstY; y < dst.size.height; ++y) {
-    const auto rows = weightsOf(y, context.yInvFactor, context.yOffset, src.size.height);
-    for (int32_t x = context.dstX; x < dst.size.width; ++x) {
-      const auto columns = weightsOf(x, context.xInvFactor, context.xOffset, src.size.width);
-      for (int c = 0; c < src.format.channels; ++c) {
-        double sum = 0;
-        for (size_t j = 0; j < rows.size(); ++j) {
-          for (size_t i = 0; rows[j] != 0 && i < columns.size(); ++i) sum += rows[j] * columns[i] * src.at(i, j, c);
-        }
-        expected[dst.indexOf(x, y, c)] =
-            std::clamp<double>(sum, std::numeric_limits<T>::lowest(), std::numeric_limits<T>::max());
-      }
+  Resample(src.size, context, [&](int32_t x, int32_t y, const auto& valueOf) {
+    for (int c = 0; c < src.format.channels; ++c) {
+      expected[dst.indexOf(x, y, c)] =
+          std::clamp<double>(valueOf([&](int i, int j) { return src.at(i, j, c); }), std::numeric_limits<T>::lowest(),
+                             std::numeric_limits<T>::max());
     }
-  }
+  });
   resize(dst);
   const double tolerance = std::is_integral_v<T> ? (sizeof(T) == 1 ? 0.501 : 0.6) : sizeof(T) == 4 ? 1e-3 : 1e-9;
   for (size_t i = 0; i < expected.size(); ++i) ASSERT_NEAR(dst.elements[i], expected[i], tolerance) << "element " << i;

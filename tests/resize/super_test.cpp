@@ -26,15 +26,6 @@ std::vector<T> Shrunk(const SuperBuild& build, const Image<T>& src, Mapping mapp
   return dst.elements.contents();
 }
 
-std::vector<double> CoveredShares(int32_t d, double invFactor, double offset, int32_t srcCount) {
-  const double begin = d * invFactor + offset, end = begin + invFactor;
-  std::vector<double> shares(srcCount);
-  for (double i = std::floor(begin); i < end; ++i) {
-    shares[std::clamp(int32_t(i), 0, srcCount - 1)] += (std::min(end, i + 1) - std::max(begin, i)) / invFactor;
-  }
-  return shares;
-}
-
 template <class T>
 void ExpectAreaMeans(ImageSize size, Mapping mapping, Format format) {
   const Image<T> src(size, format);
@@ -43,7 +34,7 @@ void ExpectAreaMeans(ImageSize size, Mapping mapping, Format format) {
     SCOPED_TRACE(testing::Message() << build.name << ", type " << kTypeCode<T> << ", " << format.channels << " of "
                                     << format.stride << ", factors " << mapping.xFactor << " " << mapping.yFactor
                                     << ", shifts " << mapping.xShift << " " << mapping.yShift);
-    ExpectWeightedSums<T>(src, context, CoveredShares, [&](Image<T>& dst) { Supersample(build, src, dst, context); });
+    ExpectResampled<T>(src, context, [&](Image<T>& dst) { Supersample(build, src, dst, context); });
   }
 }
 

@@ -1,25 +1,19 @@
 // The worker of the filter path: sizes the filter, lays out the work buffer, has the taps built and calls a kernel.
-#include "primitives/core/numbers.h"
 #include "primitives/resize/antialias/antialias.h"
 #include "primitives/resize/antialias/kernels.h"
+#include "primitives/resize/arithmetic.h"
 
 namespace vantrel {
 namespace {
 
 constexpr int32_t kAreaAlignment = 16;
 
-// Half the width of a mode's filter before it is widened; 0 for a mode without one.
-double supportOf(int32_t mode) {
-  if (mode >= InterpolationCubic && mode <= InterpolationCubicBC) return 2;
-  return mode == InterpolationLinear ? 1 : mode == InterpolationLanczos3 ? 3 : 0;
-}
-
 AntialiasAxis axisOf(int32_t mode, double invFactor, double offset, int32_t dstFirst, int32_t dstCount,
                      int32_t srcCount, int32_t stride) {
   // Keeps the tap count an int32_t. The taps of one such position alone need more memory than is ever granted.
   constexpr double kHopelessSupport = 1 << 28;
   const double widening = maxOf(invFactor, 1.0);
-  const double support = minOf(supportOf(mode) * widening, kHopelessSupport);
+  const double support = minOf(filterRadius(mode) * widening, kHopelessSupport);
   const int32_t taps = 2 * int32_t(__builtin_ceil(support)) + 1;
   return {invFactor, offset, dstFirst, dstCount, srcCount, stride, taps, support, 1 / widening};
 }
@@ -145,7 +139,7 @@ Status IN_BUILD(ResizeAntialiasWorker)(const void* src, int32_t srcWidth, int32_
                                        int32_t planar) {
   if (!buffer) return StatusNullPointer;
   if (dstWidth < 1 || dstHeight < 1 || stride < 1) return StatusBadSize;
-  if (supportOf(mode) == 0) return StatusBadInterpolation;
+  if (filterRadius(mode) == 0) return StatusBadInterpolation;
 
   ResizeContext context{};
   context.dstX = dstX;
