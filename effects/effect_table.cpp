@@ -6,6 +6,7 @@
 #include "effects/color_mask.h"
 #include "effects/color_matrix.h"
 #include "effects/contrast.h"
+#include "effects/cube.h"
 #include "effects/emboss.h"
 #include "effects/film_color.h"
 #include "effects/film_mono.h"
@@ -66,7 +67,7 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Purple", 1065, 6, CColorMask::Create, EffectArgs{1065}},
     {"Old Picture", 1066, 6, CColorMask::Create, EffectArgs{1066}},
     {"De-noise", 1067, 0, nullptr},
-    {"Cube", 1070, 4, nullptr},
+    {"Cube", 1070, 4, CCube::Create},
     {"Red/Blue", 1071, 6, StereoscopicVideo::Create},
     {"Red/Green", 1072, 6, StereoscopicVideo::Create},
     {"Yellow/Blue", 1073, 6, StereoscopicVideo::Create},
