@@ -15,6 +15,7 @@
 #include "effects/mirror.h"
 #include "effects/old_film.h"
 #include "effects/rand.h"
+#include "effects/remap.h"
 #include "effects/rotate.h"
 #include "effects/saturation.h"
 #include "effects/shear.h"
@@ -49,10 +50,10 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Contrast", 1031, 0, Contrast::Create},
     {"Saturation", 1033, 0, Saturation::Create},
     {"BrightnessAndContrastAndSaturation", 1040, 0, BrightnessAndContrastAndSaturation::Create},
-    {"Explode", 1050, 6, nullptr, EffectArgs{0, 6}},
-    {"Faceted", 1051, 6, nullptr, EffectArgs{1, 3, 16}},
-    {"Eye", 1052, 6, nullptr, EffectArgs{2, 70}},
-    {"Whirl", 1053, 6, nullptr, EffectArgs{3, 50, 0}},
+    {"Explode", 1050, 6, CRemap::Create, EffectArgs{0, 6}},
+    {"Faceted", 1051, 6, CRemap::Create, EffectArgs{1, 3, 16}},
+    {"Eye", 1052, 6, CRemap::Create, EffectArgs{2, 70}},
+    {"Whirl", 1053, 6, CRemap::Create, EffectArgs{3, 50, 0}},
     {"Shear", 1054, 6, CShear::Create, EffectArgs{-10, -10}},
     {"Rand", 1055, 6, CRand::Create, EffectArgs{0, 0, 8}},
     {"Max Filter", 1056, 6, nullptr, EffectArgs{3}},

@@ -92,9 +92,12 @@ void warpGrayInSingles(const WarpJob& job) {
 template <class L>
 void warpFourBytePixels(const WarpJob& job) {
   const WarpImages<uint8_t, L> images(job);
-  forEachRun(job, [&](Walk& walk) {
-    if (blendRun<L>(job, walk)) return;
-    for (int i = 0; i < kRunPixels && walk.remaining() > 0; ++i, walk.advance()) blendPixel(job, images, walk);
+  const bool inGroups = suitsGroups(job);
+  forEachSpan(job, [&](Walk walk) {
+    while (walk.remaining() > 0) {
+      if (inGroups && blendRun<L>(job, walk)) continue;
+      for (int i = 0; i < kGroupPixels && walk.remaining() > 0; ++i, walk.advance()) blendPixel(job, images, walk);
+    }
   });
 }
 

@@ -56,6 +56,9 @@ void transpose(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t ds
   const ptrdiff_t blockRows = Shape::kBytes == 4 ? rows & -4 : 0, blockCols = cols & -4;
   for (ptrdiff_t i = 0; i < blockRows; i += 4) {
     for (ptrdiff_t j = 0; j < blockCols; j += 4) {
+      // Too many rows for the processor to foresee. Four blocks share a cache line, so each asks ahead for one row.
+      prefetch(src, (j + i / 4 % 4) * srcStep + 4 * (i + 32));
+      prefetch(dst, (i + 8 + j / 4 % 4) * dstStep + 4 * j);
       transposeBlock<Shape>(rowAt(src, srcStep, j) + 4 * i, srcStep, rowAt(dst, dstStep, i) + 4 * j, dstStep);
     }
   }
@@ -80,7 +83,7 @@ void quarterTurnStrip(const void* src, void* dst, int32_t rows, int32_t cols, pt
 }
 
 // The source rows of one strip stay in the cache while it is written.
-constexpr int32_t kStripColumns = 32;
+constexpr int32_t kStripColumns = 64;
 
 void quarterTurn(RotateCopyKernel* strip, ptrdiff_t pixelBytes, const void* src, void* dst, int32_t rows, int32_t cols,
                  int32_t srcStep, int32_t dstStep, int32_t direction) {

@@ -1,0 +1,159 @@
+// The remap effects: four ways to fill the maps, and one way to use them.
+#include "effects/remap.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/clock.h"
+#include "primitives/remap/remap.h"
+
+namespace vantrel {
+
+constinit std::atomic<uint32_t> gExplodeSeed = 0;
+
+namespace {
+
+constinit SetupRecord gRemapCache;
+
+// Where a pixel is fetched from.
+struct SourcePoint {
+  double x, y;
+};
+
+struct Maps {
+  float *xMap, *yMap;
+  ImageSize size;
+
+  template <class Coord>
+  void fill(Coord coord) const {
+    ptrdiff_t i = 0;
+    for (int32_t y = 0; y < size.height; ++y) {
+      for (int32_t x = 0; x < size.width; ++x, ++i) {
+        const SourcePoint point = coord(x, y);
+        xMap[i] = float(point.x);
+        yMap[i] = float(point.y);
+      }
+    }
+  }
+};
+
+// A random pixel from `radius` before `at` to just short of `radius` behind it, on an axis of `length` pixels.
+int32_t ExplodeCoord(int32_t at, int32_t length, int32_t radius, uint32_t& seed) {
+  if (seed == 0) seed = uint32_t(PerformanceCounter());
+  seed = seed * 214013 + 2531011;
+  const int32_t draw = seed >> 16 & 0x7FFF, low = maxOf(at - radius, 0), high = minOf(at + radius, length - 1);
+  return high > low ? low + draw % (high - low) : low;
+}
+
+void BuildExplodeMaps(const Maps& maps, int32_t radius) {
+  uint32_t seed = gExplodeSeed.load(std::memory_order_relaxed);
+  maps.fill([&](int32_t x, int32_t y) {
+    const double sourceX = ExplodeCoord(x, maps.size.width, radius, seed);
+    const double sourceY = ExplodeCoord(y, maps.size.height, radius, seed);
+    return SourcePoint{sourceX, sourceY};
+  });
+  gExplodeSeed.store(seed, std::memory_order_relaxed);
+}
+
+// Turns every whole block counter-clockwise. The rest at the right and the bottom stays as it is.
+void BuildFacetedMaps(const Maps& maps, int32_t quarterTurns, int32_t side) {
+  const int32_t blocksWidth = maps.size.width / side * side, blocksHeight = maps.size.height / side * side;
+  maps.fill([=](int32_t x, int32_t y) {
+    if (x >= blocksWidth || y >= blocksHeight) return SourcePoint{double(x), double(y)};
+    int32_t i = x % side, j = y % side;
+    const double left = x - i, top = y - j;
+    for (int32_t turn = 0; turn < quarterTurns; ++turn) j = std::exchange(i, side - 1 - j);
+    return SourcePoint{left + i, top + j};
+  });
+}
+
+// A lens on the largest circle that fits: the cap of a sphere, as high as `strength` percent of the circle's radius.
+auto EyeCoord(ImageSize size, int32_t strength) {
+  const double cx = size.width * 0.5, cy = size.height * 0.5, rim = minOf(cx, cy);
+  const double capHeight = maxOf(strength, 1) * rim / 100;
+  const double sphereRadius = (rim * rim + capHeight * capHeight) / capHeight * 0.5;
+  const double perRimAngle = 1 / std::asin(rim / sphereRadius);
+  return [=](double x, double y) {
+    const double dx = x - cx, dy = y - cy, r = std::sqrt(dx * dx + dy * dy);
+    if (r >= rim || r == 0) return SourcePoint{x, y};
+    const double scale = std::asin(r / sphereRadius) * perRimAngle * rim / r;
+    return SourcePoint{cx + scale * dx, cy + scale * dy};
+  };
+}
+
+// A turn about the centre by an angle that grows with the distance from it; damping also pulls toward the centre.
+auto WhirlCoord(ImageSize size, int32_t twist, int32_t damping) {
+  const double cx = size.width * 0.5, cy = size.height * 0.5, anglePerPixel = twist / 3600.0;
+  return [=](double x, double y) {
+    const double dx = x - cx, dy = y - cy, angle = std::sqrt(dx * dx + dy * dy) * anglePerPixel;
+    const double shrink = damping * angle + 1, u = dx / shrink, v = dy / shrink;
+    const double cos = std::cos(angle), sin = std::sin(angle);
+    return SourcePoint{cx + (cos * u - sin * v), cy + (sin * u + cos * v)};
+  };
+}
+
+}  // namespace
+
+int32_t CRemap::SetEffectArgs(const int32_t* args) {
+  mode = args[0];
+  switch (mode) {
+    case Explode: param1 = clamp(args[1], 1, 30); break;
+    case Faceted:
+      param1 = clamp(args[1], 1, 3);
+      param2 = clamp(args[2], 2, 16);
+      break;
+    case Eye: param1 = clamp(args[1], 0, 100); break;
+    case Whirl:
+      param1 = clamp(args[1], 0, 100);
+      param2 = clamp(args[2], 0, 10);
+      break;
+  }
+  return 0;
+}
+
+int32_t CRemap::GetEffectArgs(int32_t* args) {
+  args[0] = mode;
+  return Effect_GetTwoArgs(param1, param2, args + 1);
+}
+
+bool CRemap::BuildMaps(ImageSize size) {
+  const Maps maps = {xMap.data<float>(), yMap.data<float>(), size};
+  switch (mode) {
+    case Explode: BuildExplodeMaps(maps, param1); return true;
+    case Faceted: BuildFacetedMaps(maps, param1, param2); return true;
+    case Eye: maps.fill(EyeCoord(size, param1)); return true;
+    case Whirl: maps.fill(WhirlCoord(size, param1, param2)); return true;
+    default: return false;
+  }
+}
+
+bool CRemap::setUp(ImageSize size) {
+  mapSize = {0, 0};
+  for (ScratchImage* image : {&xMap, &yMap, &remapImage}) {
+    if (!image->prepare(size.width, size.height)) return false;
+  }
+  if (!BuildMaps(size)) return false;
+  // Every frame overwrites the same pixels, and never a fourth byte: one fill lasts as long as the maps.
+  constexpr uint32_t kOpaqueBlack = 0xFF000000;
+  std::fill_n(remapImage.data<uint32_t>(), remapImage.bytes() / 4, kOpaqueBlack);
+  mapSize = size;
+  return true;
+}
+
+void CRemap::RebuildMaps() {
+  if (mapSize.width > 0) setUp(mapSize);
+}
+
+void CRemap::ProcessFrame(Frame frame) {
+  const ImageSize size = frame.size();
+  if (mapSize.width != size.width || mapSize.height != size.height || !gRemapCache.isFor(size)) {
+    if (!setUp(size)) return;
+    gRemapCache.note(this, size);
+  }
+  RemapImage(frame.pixels, size, frame.step(), {0, 0, size.width, size.height}, xMap.data<float>(), xMap.step(),
+             yMap.data<float>(), yMap.step(), remapImage.data(), remapImage.step(), size, InterpolationLinear);
+  memcpy(frame.pixels, remapImage.data(), remapImage.bytes());
+}
+
+}  // namespace vantrel
