@@ -1,4 +1,4 @@
-// The arithmetic that the resize's stages share: whole pixels, two ways to store a sum, and the cubic curves.
+// The arithmetic that the resize's stages share: integer weights, whole pixels, two ways to store a sum, and filters.
 #pragma once
 
 #include "primitives/core/modes.h"
@@ -6,6 +6,10 @@
 
 namespace vantrel {
 namespace {
+
+// Linear weights for 8u images are integers, with this as their 1.
+constexpr int kWeightBits = 14;
+constexpr int32_t kWeightOne = 1 << kWeightBits;
 
 // The pixels that lie wholly between two mapped edges. An edge within 1e-10 of a pixel's border counts as on it.
 inline double wholePixelsBegin(double edge) { return __builtin_ceil(edge - 1e-10); }

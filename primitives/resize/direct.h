@@ -24,9 +24,6 @@ using ResizeLanczos3WeightBuilder = void(const float* fractions, int32_t count, 
 PER_BUILD(ResizeLanczos3WeightBuilder, ResizeLanczos3Weights);
 constexpr const float* kResizeLanczos3Table = kLanczos3Table;
 
-// Linear 8u weights are integers: this is their 1.
-constexpr int32_t kResizeWeightBits = 14, kResizeWeightOne = 1 << kResizeWeightBits;
-
 // How the columns, or the rows, of the destination rectangle lie in the source.
 struct ResizeAxis {
   int32_t count;        // destination columns

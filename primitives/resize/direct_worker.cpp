@@ -3,13 +3,11 @@
 #include "primitives/resize/arithmetic.h"
 #include "primitives/resize/direct.h"
 #include "primitives/resize/interior/interior.h"
-#include "primitives/resize/resize.h"
 #include "primitives/resize/super/super.h"
+#include "primitives/resize/workers.h"
 
 namespace vantrel {
 namespace {
-
-int32_t elementBytes(int32_t dataType) { return dataType == Resize_8u ? 1 : dataType == Resize_32f ? 4 : 2; }
 
 // Hands out the work buffer, array by array.
 class Carver {
@@ -76,8 +74,8 @@ ResizeAxis mapWithIntegerWeights(const Mapping& mapping, bool bothTaps, Carver& 
   uint16_t* next = work.take<uint16_t>(ptrdiff_t(mapping.dstCount) * (bothTaps ? 2 : 1));
   const uint16_t* weights = next;
   ResizeAxis axis = mapPositions(mapping, 1, work, [&](int32_t, double fraction) {
-    const auto weight = uint16_t(truncateToInt(fraction * kResizeWeightOne + 1e-7));
-    if (bothTaps) *next++ = uint16_t(kResizeWeightOne - weight);
+    const auto weight = uint16_t(truncateToInt(fraction * kWeightOne + 1e-7));
+    if (bothTaps) *next++ = uint16_t(kWeightOne - weight);
     *next++ = weight;
   });
   axis.weights = weights;
@@ -159,12 +157,28 @@ ResizeInterior interiorOf(const ResizeBorder& border, int32_t elementBytes) {
 void resizePlane(const ResizeBorder& border, int32_t radius, int32_t dataType, Carver work) {
   if (radius > 0) kBorderKernels[radius - 1][dataType][border.channels == 1](border);
 
-  ResizeInterior interior = interiorOf(border, elementBytes(dataType));
+  ResizeInterior interior = interiorOf(border, elementBytesOf(dataType));
   if (interior.width < 1 || interior.height < 1) return;
   for (int32_t tap = 0; tap < 2 * radius; ++tap) {
     interior.workRows[tap] = work.take<float>(ptrdiff_t(interior.width) * interior.channels);
   }
   interiorFunction(radius, border.channels, dataType)(interior);
+}
+
+void resizePlanes(const Planes& planes, ImageSize srcSize, int32_t srcStep, int32_t dstStep, const ResizeContext& c,
+                  int32_t dataType, Carver work) {
+  const Mapping columns = {c.dstX, c.dstWidth, c.xInvFactor, c.xOffset, srcSize.width, planes.stride};
+  const Mapping rows = {c.dstY, c.dstHeight, c.yInvFactor, c.yOffset, srcSize.height, srcStep / planes.elementBytes};
+  ResizeBorder border{};
+  border.dstStep = dstStep / planes.elementBytes;
+  border.channels = planes.channels;
+  border.x = mapAxis(columns, /*isColumns=*/true, c.mode, dataType, work);
+  border.y = mapAxis(rows, /*isColumns=*/false, c.mode, dataType, work);
+  for (int32_t i = 0; i < planes.count; ++i) {
+    border.pSrc = planes.srcPixel(i, srcStep, 0, 0);
+    border.pDst = planes.dstPixel(i, dstStep, c.dstX, c.dstY);
+    resizePlane(border, filterRadius(c.mode), dataType, work);
+  }
 }
 
 }  // namespace
@@ -174,26 +188,14 @@ Status IN_BUILD(ResizeDirectWorker)(const void* src, int32_t srcWidth, int32_t s
                                     double xInvFactor, double yInvFactor, double xOffset, double yOffset,
                                     double pixelArea, int32_t mode, void* buffer, int32_t stride, int32_t channels,
                                     int32_t dataType, int32_t planar) {
+  const ImageSize srcSize = {srcWidth, srcHeight};
+  ResizeContext context = contextOf({dstX, dstY, dstWidth, dstHeight}, xInvFactor, yInvFactor, xOffset, yOffset, mode);
+  context.pixelArea = pixelArea;
   if (mode == InterpolationSuper) {
-    const ResizeContext context = {dstX, dstY, dstWidth, dstHeight, xInvFactor, yInvFactor, xOffset, yOffset, pixelArea,
-                                   0,    0,    0,        0,         mode,       0,          0,       0};
-    IN_BUILD(ResizeSuper)
-    (src, {srcWidth, srcHeight}, srcStep, dst, dstStep, context, buffer, stride, channels, dataType, planar);
-    return StatusOk;
-  }
-  const int32_t radius = filterRadius(mode);
-  if (radius == 0 && mode != InterpolationNearest) return StatusOk;
-
-  const int32_t bytes = elementBytes(dataType), pitch = planar ? 1 : stride;
-  Carver work(buffer);
-  const ResizeAxis x = mapAxis({dstX, dstWidth, xInvFactor, xOffset, srcWidth, pitch}, true, mode, dataType, work);
-  const ResizeAxis y =
-      mapAxis({dstY, dstHeight, yInvFactor, yOffset, srcHeight, srcStep / bytes}, false, mode, dataType, work);
-  for (int32_t plane = 0; plane < (planar ? channels : 1); ++plane) {
-    const void* from = planar ? static_cast<const void* const*>(src)[plane] : src;
-    uint8_t* to = static_cast<uint8_t*>(planar ? static_cast<void* const*>(dst)[plane] : dst);
-    uint8_t* rect = rowAt(to, dstStep, dstY) + ptrdiff_t(dstX) * pitch * bytes;
-    resizePlane({from, rect, dstStep / bytes, planar ? 1 : channels, x, y}, radius, dataType, work);
+    IN_BUILD(ResizeSuper)(src, srcSize, srcStep, dst, dstStep, context, buffer, stride, channels, dataType, planar);
+  } else if (mode == InterpolationNearest || filterRadius(mode) > 0) {
+    const Planes planes(src, dst, stride, channels, dataType, planar);
+    resizePlanes(planes, srcSize, srcStep, dstStep, context, dataType, Carver(buffer));
   }
   return StatusOk;
 }

@@ -14,7 +14,7 @@ using Weight = std::conditional_t<sizeof(Element) == 1, uint16_t, float>;
 template <class Element>
 Element interpolate(Element first, Element second, Weight<Element> weight) {
   if constexpr (sizeof(Element) == 1) {
-    return Element((first * (kResizeWeightOne - weight) + second * weight + kResizeWeightOne / 2) >> kResizeWeightBits);
+    return Element((first * (kWeightOne - weight) + second * weight + kWeightOne / 2) >> kWeightBits);
   } else {
     return roundInDouble<Element>(first + (second - first) * weight);
   }

@@ -17,6 +17,7 @@ namespace vantrel {
 // what srcRoi maps to is written as far as it lies in dstRoi, and taps are clamped to the image, not to srcRoi.
 // `interpolation` is an InterpolationMode with at most one flag. Steps are in bytes; they and the destination's bounds
 // are the caller's duty. `buffer` has the size that GetResizeBufferSize reports for the same regions and four channels.
+// Where that is too little, as when one destination pixel covers more than the region, the call allocates its own.
 PRIMITIVE(ResizeImage, Status(const uint8_t* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* dst,
                               int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift,
                               double yShift, int32_t interpolation, void* buffer));
@@ -43,7 +44,7 @@ PER_BUILD(ResizeCheck, ResizeCheckAndClip);
 
 // The workers serve more formats than ResizeImage asks for: these element types (64f the antialiasing worker only), in
 // pixels of `stride` elements of which `channels` are written. With `planar`, src and dst are arrays of `channels`
-// plane pointers. Both are image origins; steps are in bytes; the other arguments are those of a ResizeContext.
+// plane pointers. Both are image origins; steps are whole elements, counted in bytes; the rest is a ResizeContext's.
 enum ResizeDataType : int32_t { Resize_8u = 0, Resize_16u = 1, Resize_32f = 2, Resize_16s = 3, Resize_64f = 4 };
 
 using ResizeDirectWorkerSignature = Status(const void* src, int32_t srcWidth, int32_t srcHeight, int32_t srcStep,

@@ -62,7 +62,8 @@ struct Samples {
 
 inline Samples gather(const uint8_t* row, const Group& group) {
   const auto two = [&](int k) {
-    return _mm_unpacklo_epi16(load8(row + 4 * ptrdiff_t(group.upperLeft[k])), load8(row + 4 * ptrdiff_t(group.upperLeft[k + 1])));
+    return _mm_unpacklo_epi16(load8(row + 4 * ptrdiff_t(group.upperLeft[k])),
+                              load8(row + 4 * ptrdiff_t(group.upperLeft[k + 1])));
   };
   const __m128i a = two(0), b = two(2), c = two(4), d = two(6);
   const __m128i leftAB = _mm_unpacklo_epi32(a, b), rightAB = _mm_unpackhi_epi32(a, b);
@@ -74,7 +75,9 @@ inline Samples gather(const uint8_t* row, const Group& group) {
 // (a (16384 - w) + b w) >> 8 is 64 a + ((b - a) w >> 8).
 template <int Channel>
 __m128i blendAlongRow(const Samples& samples, __m128i doubledWeights) {
-  const auto bytes = [](__m128i pairs) { return Channel % 2 ? _mm_srli_epi16(pairs, 8) : pairs & _mm_set1_epi16(0xFF); };
+  const auto bytes = [](__m128i pairs) {
+    return Channel % 2 ? _mm_srli_epi16(pairs, 8) : pairs & _mm_set1_epi16(0xFF);
+  };
   const __m128i a = bytes(samples.left[Channel / 2]), b = bytes(samples.right[Channel / 2]);
   return _mm_add_epi16(_mm_slli_epi16(a, 6), _mm_mulhi_epi16(_mm_slli_epi16(_mm_sub_epi16(b, a), 7), doubledWeights));
 }

@@ -2,9 +2,9 @@
 #include "primitives/resize/antialias/antialias.h"
 
 #include "primitives/resize/antialias/kernels.h"
-#include "tests/resize/shrink_support.h"
+#include "tests/resize/worker_support.h"
 
-namespace vantrel::shrink {
+namespace vantrel {
 namespace {
 
 using WorkerBuild = Build<ResizeAntialiasWorkerSignature>;
@@ -245,4 +245,4 @@ TEST(Antialias, ACallThatCannotBeServedWritesNothing) {
 }
 
 }  // namespace
-}  // namespace vantrel::shrink
+}  // namespace vantrel

@@ -4,64 +4,21 @@
 #include <sstream>
 
 #include "primitives/resize/arithmetic.h"
-#include "tests/resize/resampling.h"
+#include "tests/resize/worker_support.h"
 
 namespace vantrel {
 namespace {
 
-struct Format {
-  int32_t stride, channels;
-  bool planar = false;
-};
-constexpr Format kC1 = {1, 1}, kC4 = {4, 4};
-constexpr Format kFormats[] = {kC1, {3, 3}, {4, 3}, kC4, {1, 3, true}, {1, 4, true}};
-
-// An image without gaps; its planes follow each other.
+// With a buffer of exactly the size that is reported for the call.
 template <class T>
-struct Image {
-  Image(ImageSize size, Format format)
-      : size(size),
-        format(format),
-        elements(size_t(size.width) * size.height * (format.planar ? format.channels : format.stride)) {
-    for (T& element : elements) element = T(RandomReal(kLowest, kHighest));
-  }
-  int32_t step() const { return int32_t(size.width * format.stride * sizeof(T)); }
-  size_t place(int32_t x, int32_t y, int32_t k) const {
-    return format.planar ? (k * size.height + y) * size.width + x : (y * size.width + x) * format.stride + k;
-  }
-  T at(int32_t x, int32_t y, int32_t k) const { return elements[place(x, y, k)]; }
-
-  static constexpr bool kFloat = std::is_floating_point_v<T>;
-  static constexpr double kLowest = kFloat ? -1000 : std::numeric_limits<T>::min();
-  static constexpr double kHighest = kFloat ? 1000 : std::numeric_limits<T>::max();
-  ImageSize size;
-  Format format;
-  std::vector<T> elements;
-};
-
-template <class T>
-Image<T> resized(const Build<ResizeDirectWorkerSignature>& build, const ResizeCall& call, const Image<T>& src,
-                 Image<T> dst) {
-  constexpr int32_t kType = sizeof(T) == 1        ? Resize_8u
-                            : sizeof(T) == 4      ? Resize_32f
-                            : std::is_signed_v<T> ? Resize_16s
-                                                  : Resize_16u;
+void resize(const Build<ResizeDirectWorkerSignature>& build, const ResizeCall& call, const Image<T>& src,
+            Image<T>& dst) {
   const auto [stride, channels, planar] = src.format;
-  const Guarded<T> from(src.elements), to(dst.elements);
-  T *srcPlanes[4], *dstPlanes[4];
-  for (int32_t k = 0; k < channels; ++k) {
-    srcPlanes[k] = &from[src.place(0, 0, k)];
-    dstPlanes[k] = &to[dst.place(0, 0, k)];
-  }
-  ResizeContext c;
-  call.check(&c);
-  EXPECT_EQ(build.call(planar ? (void*)srcPlanes : from.data(), src.size.width, src.size.height, src.step(),
-                       planar ? (void*)dstPlanes : to.data(), dst.step(), c.dstX, c.dstY, c.dstWidth, c.dstHeight,
-                       c.xInvFactor, c.yInvFactor, c.xOffset, c.yOffset, c.pixelArea, c.mode,
-                       call.buffer(build.rules, channels).data(), stride, channels, kType, planar),
+  const ResizeContext c = call.context();
+  EXPECT_EQ(build.call(src.origin(), src.size.width, src.size.height, src.step(), dst.origin(), dst.step(), c.dstX,
+                       c.dstY, c.dstWidth, c.dstHeight, c.xInvFactor, c.yInvFactor, c.xOffset, c.yOffset, c.pixelArea,
+                       c.mode, call.buffer(build.rules, channels).data(), stride, channels, kTypeCode<T>, planar),
             StatusOk);
-  dst.elements = to.contents();
-  return dst;
 }
 
 template <class T>
@@ -71,26 +28,17 @@ TYPED_TEST_SUITE(DirectWorker, ElementTypes);
 
 TYPED_TEST(DirectWorker, FollowsTheReferenceInEveryLayoutAndWritesNothingElse) {
   using T = TypeParam;
+  constexpr Format kFormats[] = {kC1, kC3, kAC4, kC4, kP3, kP4};
   for (const int32_t mode : {1, 2, 4, 5, 6, 7, 16}) {
-    // Lanczos-3 weights come from a table of hundredths.
-    const double tolerance = (Image<T>::kFloat ? 0.002 : 1) + (mode == 16 ? 2e-4 * Image<T>::kHighest : 0);
+    // Lanczos-3 weights come from a table of hundredths, and linear 8u ones have 14 bits.
+    const double slack = mode == InterpolationLanczos3 ? (sizeof(T) == 2 ? 10 : 0.08) : sizeof(T) == 1 ? 0.04 : 0;
     for (int round = 0; round < 48; ++round) {
       const ResizeCall call = RandomCall(mode);
-      ResizeContext context;
-      call.check(&context);
-      const Image<T> src(call.srcSize, kFormats[round % 6]), before({40, 40}, src.format);
-      Image<T> expected = before;
-      Resample(src.size, context, [&](int32_t x, int32_t y, const auto& valueOf) {
-        for (int32_t k = 0; k < src.format.channels; ++k) {
-          expected.elements[expected.place(x, y, k)] =
-              halfAway<T>(valueOf([&](int i, int j) { return src.at(i, j, k); }));
-        }
-      });
+      const Image<T> src(call.srcSize, kFormats[round % 6]);
       for (const auto& build : ALL_BUILDS(ResizeDirectWorker)) {
-        const Image<T> dst = resized(build, call, src, before);
-        const auto close = [&](double a, double b) { return std::abs(a - b) <= tolerance; };
-        ASSERT_TRUE(std::ranges::equal(dst.elements, expected.elements, close))
-            << build.name << " mode " << mode << " round " << round;
+        SCOPED_TRACE(testing::Message() << build.name << " mode " << mode << " round " << round);
+        ExpectResampled<T>(
+            src, call.context(), [&](Image<T>& dst) { resize(build, call, src, dst); }, slack);
       }
     }
   }
@@ -98,11 +46,11 @@ TYPED_TEST(DirectWorker, FollowsTheReferenceInEveryLayoutAndWritesNothingElse) {
 
 TEST(DirectWorker, RoundsHalvesToEvenInsideACubicAndAwayFromZeroInItsBands) {
   // Columns of -2 and -3, sampled halfway between them.
-  Image<int16_t> src({8, 8}, kC1);
+  Image<int16_t> src({8, 8}, kC1), dst({9, 8}, kC1);
   for (size_t i = 0; i < 64; ++i) src.elements[i] = int16_t(-2 - i % 2);
   const ResizeCall call = {.srcSize = src.size, .xShift = 0.5, .interpolation = InterpolationCatmullRom};
   for (const auto& build : ALL_BUILDS(ResizeDirectWorker)) {
-    const Image<int16_t> dst = resized(build, call, src, Image<int16_t>({40, 40}, kC1));
+    resize(build, call, src, dst);
     for (int32_t y = 0; y < 8; ++y) EXPECT_EQ(dst.at(4, y, 0), y >= 1 && y < 6 ? -2 : -3) << build.name << " row " << y;
   }
 }
@@ -230,7 +178,8 @@ void expectExactBands(int32_t mode, Format format) {
   const Image<T> src({7, 8}, format);
   const ResizeCall call = {.srcSize = src.size, .xFactor = 40 / 7.0, .yFactor = 5, .interpolation = mode};
   for (const auto& build : ALL_BUILDS(ResizeDirectWorker)) {
-    const Image<T> dst = resized(build, call, src, Image<T>({40, 40}, format));
+    Image<T> dst({40, 40}, format);
+    resize(build, call, src, dst);
     for (int32_t i = 0; i < 40 * 40; ++i) {
       const int32_t x = i % 40, y = i / 40;
       const auto expected =

@@ -33,8 +33,7 @@ TEST_P(ResizeMode, ComesWithinOneOfTheReferenceInEveryBuild) {
   const int32_t flags[] = {0, InterpolationFlagSmoothEdge, InterpolationFlagFadeEdge, InterpolationFlagAntialias};
   for (int round = 0; round < 240; ++round) {
     const ResizeCall call = RandomCall(mode | flags[round % 4]);
-    ResizeContext context;
-    call.check(&context);
+    const ResizeContext context = call.context();
     const TestFrame src = RandomFrame(call.srcSize.width, call.srcSize.height), before = RandomFrame(40, 40);
     const TestFrame expected = expectedPicture(src, before, context);
     for (const auto& build : ALL_BUILDS(ResizeImage)) {
@@ -97,8 +96,7 @@ uint8_t exactLinear(const TestFrame& src, LinearTaps x, LinearTaps y, int k) {
 TEST(ResizeImage, LinearIsExactInEveryBuild) {
   for (int round = 0; round < 400; ++round) {
     const ResizeCall call = RandomCall(InterpolationLinear);
-    ResizeContext c;
-    call.check(&c);
+    const ResizeContext c = call.context();
     const TestFrame src = RandomFrame(call.srcSize.width, call.srcSize.height), before = RandomFrame(40, 40);
     TestFrame expected = before;
     for (int32_t y = c.dstY; y < c.dstY + c.dstHeight; ++y) {

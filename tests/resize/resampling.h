@@ -10,9 +10,6 @@
 
 namespace vantrel {
 
-constexpr int32_t kFilterModes[] = {InterpolationLinear,     InterpolationCubic,   InterpolationBSpline,
-                                    InterpolationCatmullRom, InterpolationCubicBC, InterpolationLanczos3};
-
 inline double RandomReal(double low, double high) { return std::uniform_real_distribution(low, high)(Random()); }
 
 // A mode's filter at the distance t, from its textbook form.
@@ -86,6 +83,12 @@ struct ResizeCall {
 
   Status check(ResizeContext* context, ResizeCheck* body = ResizeCheckAndClip_Sse2) const {
     return body(this, srcSize, srcRoi, this, dstRoi, xFactor, yFactor, xShift, yShift, interpolation, this, context);
+  }
+
+  ResizeContext context() const {
+    ResizeContext filled{};
+    EXPECT_EQ(check(&filled), StatusOk);
+    return filled;
   }
 
   // A work buffer of exactly the reported size, at an odd place.

@@ -2,9 +2,9 @@
 #include "primitives/resize/super/super.h"
 
 #include "primitives/resize/super/kernels.h"
-#include "tests/resize/shrink_support.h"
+#include "tests/resize/worker_support.h"
 
-namespace vantrel::shrink {
+namespace vantrel {
 namespace {
 
 using SuperBuild = Build<ResizeSuperSignature>;
@@ -169,4 +169,4 @@ TEST(Super, AFootprintBeyondCountingNeedsMoreThanAnyBuffer) {
 }
 
 }  // namespace
-}  // namespace vantrel::shrink
+}  // namespace vantrel

@@ -2,6 +2,7 @@
 #include "primitives/resize/antialias/antialias.h"
 #include "primitives/resize/antialias/kernels.h"
 #include "primitives/resize/arithmetic.h"
+#include "primitives/resize/workers.h"
 
 namespace vantrel {
 namespace {
@@ -52,19 +53,9 @@ Plan planOf(ImageSize srcSize, const ResizeContext& context, int32_t stride, int
   return plan;
 }
 
-// The images of a call: one of interleaved pixels, or three or four planes.
-struct Images {
-  const void* const* src;
-  void* const* dst;
-  int32_t count;
-  int32_t channels;  // of each
-  int32_t srcStep, dstStep;
-};
-
 template <class Real>
 struct TypeKernels {
   AntialiasTapSwitch<Real>* buildTaps;
-  int32_t elementShift;  // an element has 1 << elementShift bytes
   AntialiasKernel<Real>*c1, *c3, *c4;
 };
 
@@ -72,13 +63,13 @@ struct TypeKernels {
 
 // By ResizeDataType. SSE4.1 takes its 32f C4 kernel from SSSE3.
 constexpr TypeKernels<float> kFloatKernels[] = {
-    {IN_BUILD(ResizeAntialiasTaps), 0, FOR_EACH_ANTIALIAS_LAYOUT(KERNEL, 8u)},
-    {IN_BUILD(ResizeAntialiasTaps), 1, FOR_EACH_ANTIALIAS_LAYOUT(KERNEL, 16u)},
-    {IN_BUILD(ResizeAntialiasTaps), 2, IN_BUILD(ResizeAntialias_32f_C1), IN_BUILD(ResizeAntialias_32f_C3),
+    {IN_BUILD(ResizeAntialiasTaps), FOR_EACH_ANTIALIAS_LAYOUT(KERNEL, 8u)},
+    {IN_BUILD(ResizeAntialiasTaps), FOR_EACH_ANTIALIAS_LAYOUT(KERNEL, 16u)},
+    {IN_BUILD(ResizeAntialiasTaps), IN_BUILD(ResizeAntialias_32f_C1), IN_BUILD(ResizeAntialias_32f_C3),
      kRules == Rules::Sse41 ? ResizeAntialias_32f_C4_Ssse3 : IN_BUILD(ResizeAntialias_32f_C4)},
-    {IN_BUILD(ResizeAntialiasTaps), 1, FOR_EACH_ANTIALIAS_LAYOUT(KERNEL, 16s)},
+    {IN_BUILD(ResizeAntialiasTaps), FOR_EACH_ANTIALIAS_LAYOUT(KERNEL, 16s)},
 };
-constexpr TypeKernels<double> kDoubleKernels = {IN_BUILD(ResizeAntialiasTaps_64f), 3,
+constexpr TypeKernels<double> kDoubleKernels = {IN_BUILD(ResizeAntialiasTaps_64f),
                                                 FOR_EACH_ANTIALIAS_LAYOUT(KERNEL, 64f)};
 
 // A job with its tables built and its rows cleared, but without images.
@@ -105,22 +96,17 @@ AntialiasJob<Real> prepare(const Plan& plan, int32_t mode, AntialiasTapSwitch<Re
 }
 
 template <class Real>
-void filterImages(const TypeKernels<Real>& kernels, const Images& images, const Plan& plan, int32_t mode,
-                  void* buffer) {
+void filterPlanes(const TypeKernels<Real>& kernels, const Planes& planes, int32_t srcStep, int32_t dstStep,
+                  const Plan& plan, int32_t mode, void* buffer) {
   AntialiasJob<Real> job = prepare(plan, mode, kernels.buildTaps, buffer);
-  const int32_t shift = kernels.elementShift;
-  job.srcStep = images.srcStep >> shift;
-  job.dstStep = images.dstStep >> shift;
-  // Only the first row of an interleaved image is found by the step in bytes.
-  const ptrdiff_t dstStep = images.count == 1 ? images.dstStep : job.dstStep << shift;
-  const ptrdiff_t dstOffset = plan.y.dstFirst * dstStep + (ptrdiff_t(plan.x.dstFirst) * job.stride << shift);
-
-  AntialiasKernel<Real>* const kernel = images.channels == 1   ? kernels.c1
-                                        : images.channels == 3 ? kernels.c3
+  job.srcStep = srcStep / planes.elementBytes;
+  job.dstStep = dstStep / planes.elementBytes;
+  AntialiasKernel<Real>* const kernel = planes.channels == 1   ? kernels.c1
+                                        : planes.channels == 3 ? kernels.c3
                                                                : kernels.c4;
-  for (int32_t i = 0; i < images.count; ++i) {
-    job.src = images.src[i];
-    job.dst = static_cast<uint8_t*>(images.dst[i]) + dstOffset;
+  for (int32_t i = 0; i < planes.count; ++i) {
+    job.src = planes.srcPixel(i, srcStep, 0, 0);
+    job.dst = planes.dstPixel(i, dstStep, plan.x.dstFirst, plan.y.dstFirst);
     kernel(job);
   }
 }
@@ -141,29 +127,14 @@ Status IN_BUILD(ResizeAntialiasWorker)(const void* src, int32_t srcWidth, int32_
   if (dstWidth < 1 || dstHeight < 1 || stride < 1) return StatusBadSize;
   if (filterRadius(mode) == 0) return StatusBadInterpolation;
 
-  ResizeContext context{};
-  context.dstX = dstX;
-  context.dstY = dstY;
-  context.dstWidth = dstWidth;
-  context.dstHeight = dstHeight;
-  context.xInvFactor = xInvFactor;
-  context.yInvFactor = yInvFactor;
-  context.xOffset = xOffset;
-  context.yOffset = yOffset;
-  context.mode = mode;
-  const Plan plan = planOf({srcWidth, srcHeight}, context, planar ? 1 : stride, dataType);
-
-  const Images images = planar ? Images{static_cast<const void* const*>(src),
-                                        static_cast<void* const*>(dst),
-                                        channels == 4 ? 4 : 3,
-                                        1,
-                                        srcStep,
-                                        dstStep}
-                               : Images{&src, &dst, 1, channels, srcStep, dstStep};
+  const ResizeContext context =
+      contextOf({dstX, dstY, dstWidth, dstHeight}, xInvFactor, yInvFactor, xOffset, yOffset, mode);
+  const Planes planes(src, dst, stride, channels, dataType, planar);
+  const Plan plan = planOf({srcWidth, srcHeight}, context, planes.stride, dataType);
   if (dataType == Resize_64f) {
-    filterImages(kDoubleKernels, images, plan, mode, buffer);
+    filterPlanes(kDoubleKernels, planes, srcStep, dstStep, plan, mode, buffer);
   } else if (dataType >= Resize_8u && dataType <= Resize_16s) {
-    filterImages(kFloatKernels[dataType], images, plan, mode, buffer);
+    filterPlanes(kFloatKernels[dataType], planes, srcStep, dstStep, plan, mode, buffer);
   }
   return StatusOk;
 }

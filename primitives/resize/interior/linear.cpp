@@ -7,8 +7,6 @@ namespace {
 
 // Fixed point
 
-constexpr int kWeightBits = 14;
-constexpr int32_t kWeightOne = 1 << kWeightBits;
 constexpr int kByteFractionBits = 6;  // what a work row keeps of a value's fraction, if the image holds bytes
 
 constexpr int32_t roundedShift(int32_t value, int bits) { return (value + (1 << (bits - 1))) >> bits; }

@@ -3,6 +3,7 @@
 
 #include "primitives/core/numbers.h"
 #include "primitives/resize/super/kernels.h"
+#include "primitives/resize/workers.h"
 
 namespace vantrel {
 namespace {
@@ -66,7 +67,6 @@ struct KernelPair {
 };
 
 struct TypeKernels {
-  int32_t elementSize;
   int32_t mostRows;  // that the integer kernels can add up in 32 bits
   KernelPair c1, c3, c4;
 };
@@ -76,10 +76,10 @@ struct TypeKernels {
 
 // By ResizeDataType.
 constexpr TypeKernels kKernels[] = {
-    {1, UINT32_MAX / UINT8_MAX, FOR_EACH_SUPER_LAYOUT(KERNEL_PAIR, 8u)},
-    {2, UINT32_MAX / UINT16_MAX, FOR_EACH_SUPER_LAYOUT(KERNEL_PAIR, 16u)},
-    {4, INT32_MAX, FOR_EACH_SUPER_LAYOUT(KERNEL_PAIR, 32f)},
-    {2, INT32_MIN / INT16_MIN, FOR_EACH_SUPER_LAYOUT(KERNEL_PAIR, 16s)},
+    {UINT32_MAX / UINT8_MAX, FOR_EACH_SUPER_LAYOUT(KERNEL_PAIR, 8u)},
+    {UINT32_MAX / UINT16_MAX, FOR_EACH_SUPER_LAYOUT(KERNEL_PAIR, 16u)},
+    {INT32_MAX, FOR_EACH_SUPER_LAYOUT(KERNEL_PAIR, 32f)},
+    {INT32_MIN / INT16_MIN, FOR_EACH_SUPER_LAYOUT(KERNEL_PAIR, 16s)},
 };
 
 bool isWhole(double ratio, double startCover) {
@@ -104,25 +104,17 @@ void IN_BUILD(ResizeSuper)(const void* src, ImageSize srcSize, int32_t srcStep, 
                            const ResizeContext& context, void* buffer, int32_t stride, int32_t channels,
                            int32_t dataType, int32_t planar) {
   if (dataType < Resize_8u || dataType > Resize_16s) return;
-  const TypeKernels& kernels = kKernels[dataType];
+  const Planes planes(src, dst, stride, channels, dataType, planar);
 
   ResizeSuperJob job = layOut(srcSize, context);
   job.srcStep = srcStep;
   job.dstStep = dstStep;
-  job.pixelStride = planar ? 1 : stride;
+  job.pixelStride = planes.stride;
   job.buffer = alignUp(buffer, kBufferAlignment);
-  ResizeSuperKernel* const kernel = kernelFor(job, kernels, planar ? 1 : channels);
-
-  const ptrdiff_t pixelBytes = job.pixelStride * kernels.elementSize;
-  const ptrdiff_t srcOffset =
-      firstInside(rowsOf(context)) * ptrdiff_t(srcStep) + firstInside(columnsOf(context)) * pixelBytes;
-  ptrdiff_t dstOffset = context.dstY * ptrdiff_t(dstStep) + context.dstX * pixelBytes;
-  if (planar) dstOffset &= -kernels.elementSize;  // a plane's rectangle starts on a whole element
-
-  const int32_t planes = !planar ? 1 : channels == 4 ? 4 : 3;
-  for (int32_t i = 0; i < planes; ++i) {
-    job.src = static_cast<const uint8_t*>(planar ? static_cast<const void* const*>(src)[i] : src) + srcOffset;
-    job.dst = static_cast<uint8_t*>(planar ? static_cast<void* const*>(dst)[i] : dst) + dstOffset;
+  ResizeSuperKernel* const kernel = kernelFor(job, kKernels[dataType], planes.channels);
+  for (int32_t i = 0; i < planes.count; ++i) {
+    job.src = planes.srcPixel(i, srcStep, firstInside(columnsOf(context)), firstInside(rowsOf(context)));
+    job.dst = planes.dstPixel(i, dstStep, context.dstX, context.dstY);
     kernel(job);
   }
 }

@@ -1,5 +1,4 @@
-// What the tests of supersampling and of the filter path share: images of any format in guarded memory, and the
-// comparison of a worker with a separable reference in double precision.
+// What the tests of the workers share: images of any format in guarded memory, and their comparison with the reference.
 #pragma once
 
 #include <functional>
@@ -7,7 +6,7 @@
 
 #include "tests/resize/resampling.h"
 
-namespace vantrel::shrink {
+namespace vantrel {
 
 struct Format {
   int32_t stride, channels, planar;
@@ -70,8 +69,7 @@ inline ResizeContext ContextOf(ImageSize srcSize, Mapping mapping, int32_t mode)
                            .xShift = mapping.xShift,
                            .yShift = mapping.yShift,
                            .interpolation = mode | InterpolationFlagAntialias};
-  ResizeContext context{};
-  EXPECT_EQ(call.check(&context), StatusOk);
+  ResizeContext context = call.context();
   context.mode = mode;
   return context;
 }
@@ -82,9 +80,10 @@ inline ImageSize DstSizeOf(const ResizeContext& context) {
 }
 
 // Expects `resize` to write the reference's values into the context's rectangle, properly rounded, and nothing else.
+// `slack` allows for a worker whose weights are coarser.
 template <class T>
 void ExpectResampled(const Image<T>& src, const ResizeContext& context,
-                     const std::function<void(Image<T>& dst)>& resize) {
+                     const std::function<void(Image<T>& dst)>& resize, double slack = 0) {
   Image<T> dst(DstSizeOf(context), src.format);
   std::vector<double> expected(dst.elements.data(), dst.elements.data() + dst.elements.size());
   Resample(src.size, context, [&](int32_t x, int32_t y, const auto& valueOf) {
@@ -96,7 +95,8 @@ void ExpectResampled(const Image<T>& src, const ResizeContext& context,
   });
   resize(dst);
   const double tolerance = std::is_integral_v<T> ? (sizeof(T) == 1 ? 0.501 : 0.6) : sizeof(T) == 4 ? 1e-3 : 1e-9;
-  for (size_t i = 0; i < expected.size(); ++i) ASSERT_NEAR(dst.elements[i], expected[i], tolerance) << "element " << i;
+  for (size_t i = 0; i < expected.size(); ++i)
+    ASSERT_NEAR(dst.elements[i], expected[i], tolerance + slack) << "element " << i;
 }
 
-}  // namespace vantrel::shrink
+}  // namespace vantrel
