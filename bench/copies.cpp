@@ -39,8 +39,13 @@ class Table : public benchmark::BenchmarkReporter {
 
 void MeasureInCopies(benchmark::State& state, double goal, const std::function<void(Picture& frame)>& work) {
   static const Picture card = TestCard(1920, 1080);
-  static Picture frame = card;
-  const auto copy = [] { memcpy(frame.pixels.data(), card.pixels.data(), card.pixels.size()); };
+  MeasureInCopies(state, goal, card, work);
+}
+
+void MeasureInCopies(benchmark::State& state, double goal, const Picture& picture,
+                     const std::function<void(Picture& frame)>& work) {
+  static Picture frame(1920, 1080);
+  const auto copy = [&] { memcpy(frame.pixels.data(), picture.pixels.data(), picture.pixels.size()); };
 
   std::vector<double> copies(100), rounds;
   for (double& seconds : copies) seconds = secondsOf(copy);

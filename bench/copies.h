@@ -14,6 +14,9 @@ constexpr double kRealTime = 80;
 // Times `work` on a fresh 1920 x 1080 test card per round, after one round in which it may set up. Reports the median
 // round ("copies"), the fastest one ("best": steadier on a busy machine), the goal, and the first round's time.
 void MeasureInCopies(benchmark::State& state, double goal, const std::function<void(Picture& frame)>& work);
+// The same on another picture of that size, for work whose time depends on what it sees.
+void MeasureInCopies(benchmark::State& state, double goal, const Picture& picture,
+                     const std::function<void(Picture& frame)>& work);
 
 // Adds such a measurement to the benchmark.
 template <class Function>

@@ -30,6 +30,8 @@ const Case kFurtherCases[] = {
     {"Edge Detect Sobel", 1008, EffectArgs{1, 0}, 8.5},
     {"Edge Detect Sobel vertical", 1008, EffectArgs{1, 1}, 8.5},
     {"Edge Detect Laplace 3x3", 1008, EffectArgs{3, 0}, 22},
+    {"Explode radius 30", 1050, EffectArgs{0, 30}, kRealTime},
+    {"Whirl twist 100", 1053, EffectArgs{3, 100, 0}, kRealTime},
     {"Guess 5x5", 1011, EffectArgs{1}, 13},
     {"Median 3x3", 1057, EffectArgs{3}, 6},
     {"Median 5x5", 1057, EffectArgs{5}, 20},

@@ -1,7 +1,6 @@
 // The rotation of a frame into its bounding box, as the Rotate effect asks for it, and the clearing of that box.
 #include "primitives/warp/warp.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "bench/copies.h"

@@ -3,6 +3,7 @@
 
 #include "effects/brightness.h"
 #include "effects/brightness_contrast_saturation.h"
+#include "effects/canny.h"
 #include "effects/color_mask.h"
 #include "effects/color_matrix.h"
 #include "effects/contrast.h"
@@ -25,7 +26,7 @@ namespace vantrel {
 
 constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Box", 1001, 6, nullptr},
-    {"Canny", 1002, 6, nullptr},
+    {"Canny", 1002, 6, Canny::Create},
     {"Min Filter", 1003, 6, nullptr},
     {"Dilate", 1006, 6, nullptr},
     {"Erode", 1007, 6, nullptr},

@@ -16,6 +16,11 @@ inline void store16(void* to, __m128i bytes) { _mm_storeu_si128(static_cast<__m1
 inline void store8(void* to, __m128i bytes) { store<int64_t>(to, _mm_cvtsi128_si64(bytes)); }
 inline void store4(void* to, __m128i bytes) { store<int32_t>(to, _mm_cvtsi128_si32(bytes)); }
 
+// Asks for the cache line `offset` bytes from `base`. It need not belong to any image.
+inline void prefetch(const void* base, ptrdiff_t offset) {
+  __builtin_prefetch(reinterpret_cast<const void*>(uintptr_t(base) + offset));
+}
+
 // The low and the high eight bytes as unsigned 16-bit lanes.
 inline __m128i widenLow(__m128i bytes) { return _mm_unpacklo_epi8(bytes, _mm_setzero_si128()); }
 inline __m128i widenHigh(__m128i bytes) { return _mm_unpackhi_epi8(bytes, _mm_setzero_si128()); }

@@ -4,10 +4,10 @@
 #include "primitives/warp/warp.h"
 
 // clang-format off
-#define FOR_EACH_WARP_LAYOUT(X, ...)                       \
+#define FOR_EACH_WARP_LAYOUT(X, ...)                        \
   X(__VA_ARGS__, C1) X(__VA_ARGS__, C3) X(__VA_ARGS__, AC4) \
   X(__VA_ARGS__, P3) X(__VA_ARGS__, C4) X(__VA_ARGS__, P4)
-#define FOR_EACH_WARP_TYPE(X, ...)  \
+#define FOR_EACH_WARP_TYPE(X, ...) \
   X(__VA_ARGS__ __VA_OPT__(,) 8u)  \
   X(__VA_ARGS__ __VA_OPT__(,) 32f) \
   X(__VA_ARGS__ __VA_OPT__(,) 16u) \

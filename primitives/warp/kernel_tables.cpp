@@ -3,7 +3,7 @@
 
 namespace vantrel {
 
-#define ENTRY(mode, type, layout) IN_BUILD(WarpLinear_##type##_##layout),
+#define ENTRY(mode, type, layout) IN_BUILD(Warp##mode##_##type##_##layout),
 #define KERNELS(type) FOR_EACH_WARP_LAYOUT(FOR_EACH_WARP_MODE, ENTRY, type)
 
 WarpKernelTable<3> IN_BUILD(gWarpKernelTable) = {KERNELS(8u) KERNELS(32f) KERNELS(16u)};

@@ -1,118 +1,91 @@
-// The warp's bilinear kernels. p00 and p10 are the upper two samples around the source point, p01 and p11 the lower.
+// The warp's bilinear kernels.
+#include "primitives/remap/linear.h"
+
 #include "primitives/warp/linear_runs.h"
-#include "primitives/warp/walk.h"
 
 namespace vantrel {
 namespace {
 
-// Along one axis: the first of the two samples, and how far the point lies behind it.
-template <class Real>
-struct Tap {
-  int32_t index;
-  Real fraction;
-};
-
-template <class Real>
-Tap<Real> tapAt(Real position, int32_t last) {
-  const int32_t index = clamp(truncateToInt(position), 0, last - 1);
-  return {index, position - Real(index)};
+// The row values are cut to 64ths of a level; unlike the remap's, the result is rounded half up.
+uint8_t mixBytes(Corners<int32_t> p, int32_t wx, int32_t wy) {
+  const auto weigh = [](int32_t a, int32_t b, int32_t weight) { return a * (kWeightOne - weight) + b * weight; };
+  const int32_t top = weigh(p.topLeft, p.topRight, wx) >> 8, bottom = weigh(p.bottomLeft, p.bottomRight, wx) >> 8;
+  return uint8_t((weigh(top, bottom, wy) + (1 << 19)) >> 20);
 }
 
-Tap<double> nudgedTapAt(double position, int32_t last) {
-  const int32_t index = maxOf(truncateToInt(position + kIndexNudge), 0);
-  return index < last ? Tap<double>{index, position - index} : Tap<double>{last - 1, 1.0};
+void sampleBytes(const SampleSource<uint8_t>& src, double x, double y, PixelView<uint8_t> dst) {
+  const auto weightOf = [](double fraction) { return clamp(nearestInt(fraction * kWeightOne), 0, kWeightOne); };
+  const TapPosition<double> column = linearPosition(x, src.maxX), row = linearPosition(y, src.maxY);
+  const int32_t wx = weightOf(column.fraction), wy = weightOf(row.fraction);
+  mixCorners<int32_t>(src, column.base, row.base, dst, [=](Corners<int32_t> p) { return mixBytes(p, wx, wy); });
 }
 
-// The rows are blended first and lose 8 bits; the result is rounded half up.
-uint8_t blendFixed(int p00, int p10, int p01, int p11, double fx, double fy) {
-  const int wx = clamp(nearestInt(fx * kWeightOne), 0, kWeightOne);
-  const int wy = clamp(nearestInt(fy * kWeightOne), 0, kWeightOne);
-  const int top = (p00 * (kWeightOne - wx) + p10 * wx) >> 8, bottom = (p01 * (kWeightOne - wx) + p11 * wx) >> 8;
-  return uint8_t((top * (kWeightOne - wy) + bottom * wy + (1 << 19)) >> 20);
+void sampleBytesAsFloats(const SampleSource<uint8_t>& src, float x, float y, PixelView<uint8_t> dst) {
+  const TapPosition<float> column = linearPosition(x, src.maxX), row = linearPosition(y, src.maxY);
+  mixCorners<float>(src, column.base, row.base, dst, [=](Corners<float> p) {
+    return halfUp<uint8_t>(mixByDifferences(p, column.fraction, row.fraction));
+  });
 }
 
-template <class Real>
-Real blendByDifferences(Real p00, Real p10, Real p01, Real p11, Real fx, Real fy) {
-  const Real top = (p10 - p00) * fx + p00, bottom = (p11 - p01) * fx + p01;
-  return (bottom - top) * fy + top;
+// 16u and 32f. Several channels are mixed by differences; a single one by weights, in 16u along y first.
+template <class Element>
+void sampleFloats(const SampleSource<Element>& src, double x, double y, PixelView<Element> dst) {
+  const TapPosition<double> column = linearPosition(x, src.maxX), row = linearPosition(y, src.maxY);
+  const float fx = float(column.fraction), fy = float(row.fraction);
+  mixCorners<float>(src, column.base, row.base, dst, [&](Corners<float> p) {
+    if (dst.shape.channels > 1) return nearestEven<Element>(mixByDifferences(p, fx, fy));
+    return nearestEven<Element>(std::is_same_v<Element, float> ? mixByWeights(p, fx, fy)
+                                                               : mixByWeights(p.transposed(), fy, fx));
+  });
 }
 
-float blendByWeights(float p00, float p10, float p01, float p11, float fx, float fy) {
-  return (p00 * (1 - fx) + p10 * fx) * (1 - fy) + (p01 * (1 - fx) + p11 * fx) * fy;
+void sampleDoubles(const SampleSource<double>& src, double x, double y, PixelView<double> dst) {
+  // Only the SSE2 build nudges a coordinate before it places the window.
+  constexpr auto position = kSse2Rules ? nudgedLinearPosition : linearPosition<double>;
+  const TapPosition<double> column = position(x, src.maxX), row = position(y, src.maxY);
+  mixCorners<double>(src, column.base, row.base, dst,
+                     [=](Corners<double> p) { return mixByDifferences(p, column.fraction, row.fraction); });
 }
 
-template <class Element, class L>
-Element blend(Element p00, Element p10, Element p01, Element p11, double fx, double fy) {
-  if constexpr (std::is_same_v<Element, uint8_t>) {
-    return blendFixed(p00, p10, p01, p11, fx, fy);
-  } else if constexpr (std::is_same_v<Element, double>) {
-    return blendByDifferences(p00, p10, p01, p11, fx, fy);
-  } else if constexpr (!std::is_same_v<L, C1>) {
-    return nearestEven<Element>(blendByDifferences<float>(p00, p10, p01, p11, float(fx), float(fy)));
-  } else if constexpr (std::is_same_v<Element, float>) {
-    return blendByWeights(p00, p10, p01, p11, float(fx), float(fy));
-  } else {  // 16u C1 blends the columns first
-    return nearestEven<Element>(blendByWeights(p00, p01, p10, p11, float(fy), float(fx)));
-  }
-}
-
-template <class Element, class L>
-void blendPixel(const WarpJob& job, const WarpImages<Element, L>& images, const Walk& pixel) {
-  // Only 64f in the SSE2 build nudges its indices.
-  constexpr auto kTapAt = std::is_same_v<Element, double> && kRules == Rules::Sse2 ? nudgedTapAt : tapAt<double>;
-  const auto [i, fx] = kTapAt(pixel.x, job.xMax);
-  const auto [j, fy] = kTapAt(pixel.y, job.yMax);
-  for (int c = 0; c < images.kChannels; ++c) {
-    images.write(c, pixel,
-                 blend<Element, L>(images.read(c, i, j), images.read(c, i + 1, j), images.read(c, i, j + 1),
-                                   images.read(c, i + 1, j + 1), fx, fy));
-  }
-}
-
-// 8u C1 in single precision. The even and the odd pixels of a span each have their own walk, with twice the stride.
-void warpGrayInSingles(const WarpJob& job) {
-  const WarpImages<uint8_t, C1> images(job);
-  const auto blendEveryOther = [&](Walk walk) {
+// The even and the odd pixels of a span each have their own walk, with twice the stride.
+void warpBytesAsFloats(const WarpJob<uint8_t>& job) {
+  const auto sampleEveryOther = [&](Walk walk) {
     for (; walk.remaining() > 0; walk.column += 2, walk.x += 2 * walk.dx, walk.y += 2 * walk.dy) {
-      const auto [i, fx] = tapAt(float(walk.x), job.xMax);
-      const auto [j, fy] = tapAt(float(walk.y), job.yMax);
-      const float value = blendByDifferences<float>(images.read(0, i, j), images.read(0, i + 1, j),
-                                                    images.read(0, i, j + 1), images.read(0, i + 1, j + 1), fx, fy);
-      images.write(0, walk, halfUp<uint8_t>(value));
+      sampleBytesAsFloats(job.src, float(walk.x), float(walk.y), job.dst.at(walk.column, walk.row));
     }
   };
   forEachSpan(job, [&](Walk walk) {
-    blendEveryOther(walk);
+    sampleEveryOther(walk);
     walk.advance();
-    blendEveryOther(walk);
+    sampleEveryOther(walk);
   });
 }
 
-// 8u AC4 and C4: run by run, in vectors where they may be used.
 template <class L>
-void warpFourBytePixels(const WarpJob& job) {
-  const WarpImages<uint8_t, L> images(job);
-  const bool inGroups = suitsGroups(job);
+void warpInRuns(const WarpJob<uint8_t>& job) {
+  const RunBlender<L> blender(job);
   forEachSpan(job, [&](Walk walk) {
     while (walk.remaining() > 0) {
-      if (inGroups && blendRun<L>(job, walk)) continue;
-      for (int i = 0; i < kGroupPixels && walk.remaining() > 0; ++i, walk.advance()) blendPixel(job, images, walk);
+      if (!blender.blendRun(walk)) samplePixels(job, walk, kGroupPixels, sampleBytes);
     }
   });
 }
 
-template <class Element, class L>
-void warpLinear(const WarpJob job) {
-  // SSE4.1 and AVX leave fixed point for one-channel bytes.
-  if constexpr (std::is_same_v<Element, uint8_t> && std::is_same_v<L, C1> && kRules >= Rules::Sse41) {
-    warpGrayInSingles(job);
-  } else if constexpr (std::is_same_v<Element, uint8_t> && L::kStride == 4) {
-    warpFourBytePixels<L>(job);
-  } else {
-    const WarpImages<Element, L> images(job);
-    forEachPixel(job, [&](const Walk& pixel) { blendPixel(job, images, pixel); });
-  }
+[[gnu::noinline]] void warpLinear(const WarpJob<uint8_t>& job) {
+  const PixelShape shape = job.dst.shape;
+  if (shape == kShapeOf<AC4> && suitsGroups(job.src)) return warpInRuns<AC4>(job);
+  if (shape == kShapeOf<C4> && suitsGroups(job.src)) return warpInRuns<C4>(job);
+  // SSE4.1 and AVX leave fixed point for a single channel.
+  if (shape == kShapeOf<C1> && kRules >= Rules::Sse41) return warpBytesAsFloats(job);
+  sampleAllPixels(job, sampleBytes);
 }
+
+template <class Element>
+[[gnu::noinline]] void warpLinear(const WarpJob<Element>& job) {
+  sampleAllPixels(job, sampleFloats<Element>);
+}
+
+[[gnu::noinline]] void warpLinear(const WarpJob<double>& job) { sampleAllPixels(job, sampleDoubles); }
 
 }  // namespace
 

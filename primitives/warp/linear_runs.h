@@ -1,5 +1,5 @@
-// The road of the Rotate and Shear effects: bilinear blending of four-byte pixels, eight at a time. It
-// gives the bytes of blendFixed in linear.cpp.
+// The road of the Rotate and Shear effects: bilinear blending of four-byte pixels, eight at a time. It gives the
+// bytes of mixBytes in linear.cpp.
 #pragma once
 
 #include "primitives/core/simd.h"
@@ -11,12 +11,12 @@ namespace {
 constexpr int kWeightBits = 14, kWeightOne = 1 << kWeightBits;
 
 // A run is located first and blended afterwards, group by group.
-constexpr int kGroupPixels = 8, kRunPixels = 128;
+constexpr ptrdiff_t kGroupPixels = 8, kRunGroups = 32;
 
 // Where the eight pixels of a group come from. Each coordinate is rounded to 14 fraction bits; where that carries into
 // the next pixel, the weight 0 there blends to the same byte as the full weight here.
 struct Group {
-  int32_t upperLeft[kGroupPixels];  // the place of p00, in pixels from the source's first
+  int32_t upperLeft[kGroupPixels];  // the first of the four samples, in pixels from the source's origin
   __m128i xWeights, yWeights;       // doubled
 };
 
@@ -26,19 +26,21 @@ inline __m128i oddLanes(__m128i a, __m128i b) { return __m128i(_mm_shuffle_ps(__
 
 // A walk with x and y in two lanes.
 struct PointWalk {
-  __m128d point, step, previous;
+  __m128d point, step, lastTaken;
 
   // The next two points in fixed point: x, y, x, y.
   __m128i takeTwo() {
-    constexpr double kShift = 0x1.8p38;  // the last bit of a sum with it is 2^-14, and the sum's low half the result
+    // A sum with this has 2^-14 as its last bit: adding rounds, and leaves the fixed-point number in the low half.
+    constexpr double kShift = 0x1.8p38;
     const __m128d first = point;
-    previous = first + step;
-    point = previous + step;
-    return evenLanes(__m128i(first + kShift), __m128i(previous + kShift));
+    lastTaken = first + step;
+    point = lastTaken + step;
+    return evenLanes(__m128i(first + kShift), __m128i(lastTaken + kShift));
   }
 };
 
-inline __m128i doubledWeights(__m128i low, __m128i high) {
+// The fractions of eight coordinates, times two, in 16-bit lanes.
+inline __m128i doubledFractions(__m128i low, __m128i high) {
   const __m128i fraction = _mm_set1_epi32(kWeightOne - 1), weights = _mm_packs_epi32(low & fraction, high & fraction);
   return _mm_add_epi16(weights, weights);
 }
@@ -51,8 +53,8 @@ inline void takeGroup(PointWalk& walk, int32_t rowPixels, Group& group) {
   const __m128i a = walk.takeTwo(), b = walk.takeTwo(), c = walk.takeTwo(), d = walk.takeTwo();
   store16(group.upperLeft, places(a, b));
   store16(group.upperLeft + 4, places(c, d));
-  group.xWeights = doubledWeights(evenLanes(a, b), evenLanes(c, d));
-  group.yWeights = doubledWeights(oddLanes(a, b), oddLanes(c, d));
+  group.xWeights = doubledFractions(evenLanes(a, b), evenLanes(c, d));
+  group.yWeights = doubledFractions(oddLanes(a, b), oddLanes(c, d));
 }
 
 // The left and right samples of a group in one source row. Each vector has two channels of all eight pixels.
@@ -93,6 +95,7 @@ __m128i blendChannel(const Samples& upper, const Samples& lower, const Group& gr
 
 template <class L>
 void blendGroup(const Samples& upper, const Samples& lower, const Group& group, uint8_t* to) {
+  // The first and the second half of each pixel.
   const __m128i first = blendChannel<0>(upper, lower, group) | _mm_slli_epi16(blendChannel<1>(upper, lower, group), 8);
   __m128i second = blendChannel<2>(upper, lower, group);
   if constexpr (!L::kKeepsFourth) second |= _mm_slli_epi16(blendChannel<3>(upper, lower, group), 8);
@@ -101,63 +104,65 @@ void blendGroup(const Samples& upper, const Samples& lower, const Group& group, 
   store16(to + 16, _mm_unpackhi_epi16(first, second) | (load16(to + 16) & kept));
 }
 
-// A turned row crosses the source's rows, which no processor foresees. So each group asks for the memory of the group
-// a few rows below it. Those addresses may lie outside the images; a prefetch of them is harmless.
-class Lookahead {
- public:
-  explicit Lookahead(const WarpJob& job)
-      : src(uintptr_t(job.src) + truncateToInt(kRows * job.inverse.c11) * ptrdiff_t(job.srcStep) +
-            truncateToInt(kRows * job.inverse.c01) * ptrdiff_t(4)),
-        dstOffset(kRows * job.dstStep) {}
+// Groups count pixels in signed 16-bit lanes.
+inline bool suitsGroups(const SampleSource<uint8_t>& src) {
+  const ptrdiff_t step = src.pixels.step;
+  return step > 0 && step % 4 == 0 && step / 4 <= INT16_MAX && src.maxX <= INT16_MAX && src.maxY <= INT16_MAX;
+}
 
-  void fetch(const Group& group, const uint8_t* to) const {
-    prefetch(src + 4 * uintptr_t(group.upperLeft[0]));
-    prefetch(src + 4 * uintptr_t(group.upperLeft[kGroupPixels / 2]));
-    prefetch(uintptr_t(to) + dstOffset);
+// Blends runs of a job whose source suits groups. L is AC4 or C4.
+template <class L>
+class RunBlender {
+ public:
+  explicit RunBlender(const WarpJob<uint8_t>& job)
+      : src(job.src.pixels.address(0)),
+        srcStep(job.src.pixels.step),
+        dst(job.dst),
+        limit(__m128d{double(job.src.maxX), double(job.src.maxY)} - 1.0 / kWeightOne),
+        srcAhead(truncateToInt(kRowsAhead * job.inverse.c11) * srcStep +
+                 truncateToInt(kRowsAhead * job.inverse.c01) * ptrdiff_t(4)),
+        dstAhead(kRowsAhead * job.dst.step) {}
+
+  // Moves the walk on by as many whole groups as a run has. False, with nothing done, if there is none, or if they
+  // reach the source's last column or row. A span often ends there, so its last pixel is left to the caller.
+  bool blendRun(Walk& walk) const {
+    const ptrdiff_t count = minOf((walk.remaining() - 1) / kGroupPixels, kRunGroups);
+    const __m128d start = {walk.x, walk.y};
+    PointWalk points = {start, {walk.dx, walk.dy}, start};
+    Group groups[kRunGroups];
+    for (ptrdiff_t g = 0; g < count; ++g) takeGroup(points, int32_t(srcStep / 4), groups[g]);
+    if (count == 0 || !isInside(start) || !isInside(points.lastTaken)) return false;
+
+    blendGroups(groups, count, dst.at(walk.column, walk.row).address(0));
+    walk.column += count * kGroupPixels;
+    walk.x = points.point[0];
+    walk.y = points.point[1];
+    return true;
   }
 
  private:
-  static constexpr ptrdiff_t kRows = 8;
-  static void prefetch(uintptr_t address) { __builtin_prefetch(reinterpret_cast<const void*>(address)); }
+  // A turned row crosses the source's rows, which no processor foresees: each group asks for the memory of the one
+  // this far below it.
+  static constexpr ptrdiff_t kRowsAhead = 8;
 
-  uintptr_t src, dstOffset;
-};
-
-// Groups count in signed 16-bit lanes.
-inline bool suitsGroups(const WarpJob& job) {
-  return job.srcStep % 4 == 0 && job.srcStep > 0 && maxOf(job.srcStep / 4, maxOf(job.xMax, job.yMax)) <= INT16_MAX;
-}
-
-// True if both samples of every point from a to b lie in the source, also after rounding.
-inline bool staysInside(const WarpJob& job, __m128d a, __m128d b) {
-  const __m128d limit = __m128d{double(job.xMax), double(job.yMax)} - 1.0 / kWeightOne;
-  const auto inside = [=](__m128d p) { return _mm_and_pd(_mm_cmpge_pd(p, _mm_setzero_pd()), _mm_cmple_pd(p, limit)); };
-  return _mm_movemask_pd(_mm_and_pd(inside(a), inside(b))) == 3;
-}
-
-// Blends the walk's next run, in whole groups. False, with nothing done, if there is no whole group or the run
-// touches the source's last column or row.
-template <class L>
-bool blendRun(const WarpJob& job, Walk& walk) {
-  const int count = int(minOf<ptrdiff_t>(walk.remaining(), kRunPixels) / kGroupPixels);
-  const __m128d start = {walk.x, walk.y};
-  PointWalk points = {start, {walk.dx, walk.dy}, start};
-  Group groups[kRunPixels / kGroupPixels];
-  for (int g = 0; g < count; ++g) takeGroup(points, job.srcStep / 4, groups[g]);
-  if (count == 0 || !staysInside(job, start, points.previous)) return false;
-
-  const uint8_t *upper = static_cast<const uint8_t*>(job.src), *lower = upper + job.srcStep;
-  uint8_t* to = rowAt(static_cast<uint8_t*>(job.dst), job.dstStep, walk.row) + 4 * walk.column;
-  const Lookahead lookahead(job);
-  for (int g = 0; g < count; ++g, to += 4 * kGroupPixels) {
-    lookahead.fetch(groups[g], to);
-    blendGroup<L>(gather(upper, groups[g]), gather(lower, groups[g]), groups[g], to);
+  bool isInside(__m128d point) const {
+    return _mm_movemask_pd(_mm_and_pd(_mm_cmpge_pd(point, _mm_setzero_pd()), _mm_cmple_pd(point, limit))) == 3;
   }
-  walk.column += count * kGroupPixels;
-  walk.x = points.point[0];
-  walk.y = points.point[1];
-  return true;
-}
+
+  void blendGroups(const Group* groups, ptrdiff_t count, uint8_t* to) const {
+    for (const Group* group = groups; group < groups + count; ++group, to += 4 * kGroupPixels) {
+      for (int k = 0; k < kGroupPixels; k += 2) prefetch(src, srcAhead + 4 * ptrdiff_t(group->upperLeft[k]));
+      prefetch(to, dstAhead);
+      blendGroup<L>(gather(src, *group), gather(src + srcStep, *group), *group, to);
+    }
+  }
+
+  const uint8_t* src;
+  ptrdiff_t srcStep;
+  PixelView<uint8_t> dst;
+  __m128d limit;  // the last point that can't round up to the last column or row
+  ptrdiff_t srcAhead, dstAhead;
+};
 
 }  // namespace
 }  // namespace vantrel

@@ -5,30 +5,27 @@ namespace vantrel {
 namespace {
 
 template <class Element>
-int32_t nearestIndex(double position) {
-  if constexpr (!std::is_same_v<Element, double>) {
-    return truncateToInt(position);  // the walk carries the half
-  } else if constexpr (kRules == Rules::Sse2) {
-    return truncateToInt(position + 0.5);
-  } else {
-    return nearestInt(position);  // the later builds send a tie of 64f to the even pixel
-  }
+void copyFrom(const SampleSource<Element>& src, int32_t column, int32_t row, PixelView<Element> dst) {
+  copyPixel(src.pixels.at(clamp(column, 0, src.maxX), clamp(row, 0, src.maxY)), dst);
 }
 
-template <class Element, class L>
-void warpNearest(const WarpJob job) {
-  const WarpImages<Element, L> images(job);
+// Halves round up. The half is added once per span, and the walk carries it along.
+template <class Element>
+[[gnu::noinline]] void warpNearest(const WarpJob<Element>& job) {
   forEachSpan(job, [&](Walk walk) {
-    if constexpr (!std::is_same_v<Element, double>) {
-      walk.x += 0.5;
-      walk.y += 0.5;
-    }
-    for (; walk.remaining() > 0; walk.advance()) {
-      const int32_t i = clamp(nearestIndex<Element>(walk.x), 0, job.xMax);
-      const int32_t j = clamp(nearestIndex<Element>(walk.y), 0, job.yMax);
-      for (int c = 0; c < images.kChannels; ++c) images.write(c, walk, images.read(c, i, j));
-    }
+    walk.x += 0.5;
+    walk.y += 0.5;
+    samplePixels(job, walk, walk.remaining(), [](const auto& src, double x, double y, auto dst) {
+      copyFrom(src, truncateToInt(x), truncateToInt(y), dst);
+    });
   });
+}
+
+// 64f rounds each point by itself: halves up in the SSE2 build, to even in the later ones.
+[[gnu::noinline]] void warpNearest(const WarpJob<double>& job) {
+  const auto nearest = [](double coord) { return kSse2Rules ? truncateToInt(coord + 0.5) : nearestInt(coord); };
+  sampleAllPixels(job,
+                  [=](const auto& src, double x, double y, auto dst) { copyFrom(src, nearest(x), nearest(y), dst); });
 }
 
 }  // namespace

@@ -7,7 +7,7 @@ namespace vantrel {
 #define LAYOUTS(turn, type, build) FOR_EACH_WARP_LAYOUT(ENTRY, turn, type, build)
 
 // clang-format off
-#define QUARTER_32F_FROM_SSE41                                                             \
+#define QUARTER_32F_FROM_SSE41                                                                   \
   RotateQuarterTurn_32f_C1_Sse2, RotateQuarterTurn_32f_C3_Sse2, RotateQuarterTurn_32f_AC4_Sse41, \
   RotateQuarterTurn_32f_P3_Sse2, RotateQuarterTurn_32f_C4_Sse2, RotateQuarterTurn_32f_P4_Sse2,
 

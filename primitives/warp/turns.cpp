@@ -9,7 +9,7 @@ namespace {
 
 // A pixel of `Bytes` bytes, of which the first `Written` are copied.
 template <int Bytes, int Written>
-struct PixelShape {
+struct MovedPixel {
   static constexpr ptrdiff_t kBytes = Bytes;
 
   static void copy(const uint8_t* from, uint8_t* to) { memcpy(to, from, Written); }
@@ -19,66 +19,67 @@ struct PixelShape {
 };
 
 template <class Element, class L>
-using ShapeOf = PixelShape<L::kStride * sizeof(Element), L::kChannels * sizeof(Element)>;
+using PixelOf = MovedPixel<L::kStride * sizeof(Element), L::kChannels * sizeof(Element)>;
 
-template <class Shape>
+template <class Pixel>
 void halfTurn(const void* src, void* dst, int32_t rows, int32_t cols, ptrdiff_t srcStep, ptrdiff_t dstStep) {
   for (ptrdiff_t i = 0; i < rows; ++i) {
     const uint8_t* from = rowAt(static_cast<const uint8_t*>(src), srcStep, -i);
     uint8_t* to = rowAt(static_cast<uint8_t*>(dst), dstStep, i);
     ptrdiff_t j = 0;
-    if constexpr (Shape::kBytes == 4) {
+    if constexpr (Pixel::kBytes == 4) {
 #pragma GCC unroll 4
       for (; j + 4 <= cols; j += 4) {
-        Shape::storeFour(to + 4 * j, _mm_shuffle_epi32(load16(from - 4 * (j + 3)), _MM_SHUFFLE(0, 1, 2, 3)));
+        Pixel::storeFour(to + 4 * j, _mm_shuffle_epi32(load16(from - 4 * (j + 3)), _MM_SHUFFLE(0, 1, 2, 3)));
       }
     }
-    for (; j < cols; ++j) Shape::copy(from - j * Shape::kBytes, to + j * Shape::kBytes);
+    for (; j < cols; ++j) Pixel::copy(from - j * Pixel::kBytes, to + j * Pixel::kBytes);
   }
 }
 
 // Column k of a block of 4 x 4 four-byte pixels becomes row k.
-template <class Shape>
+template <class Pixel>
 void transposeBlock(const uint8_t* from, ptrdiff_t srcStep, uint8_t* to, ptrdiff_t dstStep) {
   const __m128i a = load16(from), b = load16(from + srcStep);
   const __m128i c = load16(from + 2 * srcStep), d = load16(from + 3 * srcStep);
   const __m128i abLow = _mm_unpacklo_epi32(a, b), abHigh = _mm_unpackhi_epi32(a, b);
   const __m128i cdLow = _mm_unpacklo_epi32(c, d), cdHigh = _mm_unpackhi_epi32(c, d);
-  Shape::storeFour(to, _mm_unpacklo_epi64(abLow, cdLow));
-  Shape::storeFour(to + dstStep, _mm_unpackhi_epi64(abLow, cdLow));
-  Shape::storeFour(to + 2 * dstStep, _mm_unpacklo_epi64(abHigh, cdHigh));
-  Shape::storeFour(to + 3 * dstStep, _mm_unpackhi_epi64(abHigh, cdHigh));
+  Pixel::storeFour(to, _mm_unpacklo_epi64(abLow, cdLow));
+  Pixel::storeFour(to + dstStep, _mm_unpackhi_epi64(abLow, cdLow));
+  Pixel::storeFour(to + 2 * dstStep, _mm_unpacklo_epi64(abHigh, cdHigh));
+  Pixel::storeFour(to + 3 * dstStep, _mm_unpackhi_epi64(abHigh, cdHigh));
 }
 
 // Pixel j of row i is pixel i of source row j.
-template <class Shape>
+template <class Pixel>
 void transpose(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int32_t rows, int32_t cols) {
-  const ptrdiff_t blockRows = Shape::kBytes == 4 ? rows & -4 : 0, blockCols = cols & -4;
+  constexpr ptrdiff_t kSourcePixelsAhead = 32, kRowsAhead = 8;
+  const ptrdiff_t blockRows = Pixel::kBytes == 4 ? rows & -4 : 0, blockCols = cols & -4;
   for (ptrdiff_t i = 0; i < blockRows; i += 4) {
     for (ptrdiff_t j = 0; j < blockCols; j += 4) {
-      // Too many rows for the processor to foresee. Four blocks share a cache line, so each asks ahead for one row.
-      prefetch(src, (j + i / 4 % 4) * srcStep + 4 * (i + 32));
-      prefetch(dst, (i + 8 + j / 4 % 4) * dstStep + 4 * j);
-      transposeBlock<Shape>(rowAt(src, srcStep, j) + 4 * i, srcStep, rowAt(dst, dstStep, i) + 4 * j, dstStep);
+      // Too many rows for the processor to foresee. Four blocks share their cache lines, so each asks for one row's.
+      prefetch(src, (j + i / 4 % 4) * srcStep + 4 * (i + kSourcePixelsAhead));
+      prefetch(dst, (i + kRowsAhead + j / 4 % 4) * dstStep + 4 * j);
+      transposeBlock<Pixel>(rowAt(src, srcStep, j) + 4 * i, srcStep, rowAt(dst, dstStep, i) + 4 * j, dstStep);
     }
   }
   for (ptrdiff_t i = 0; i < rows; ++i) {
     for (ptrdiff_t j = i < blockRows ? blockCols : 0; j < cols; ++j) {
-      Shape::copy(rowAt(src, srcStep, j) + i * Shape::kBytes, rowAt(dst, dstStep, i) + j * Shape::kBytes);
+      Pixel::copy(rowAt(src, srcStep, j) + i * Pixel::kBytes, rowAt(dst, dstStep, i) + j * Pixel::kBytes);
     }
   }
 }
 
-template <class Shape>
+template <class Pixel>
 void quarterTurnStrip(const void* src, void* dst, int32_t rows, int32_t cols, ptrdiff_t srcStep, ptrdiff_t dstStep,
                       int32_t direction) {
   if (rows < 1 || cols < 1) return;
   const uint8_t* from = static_cast<const uint8_t*>(src);
   uint8_t* to = static_cast<uint8_t*>(dst);
   if (direction > 0) {
-    transpose<Shape>(from, srcStep, to, dstStep, rows, cols);
+    transpose<Pixel>(from, srcStep, to, dstStep, rows, cols);
   } else {  // from the last row up, so that the source is read forwards
-    transpose<Shape>(from - (rows - 1) * Shape::kBytes, srcStep, rowAt(to, dstStep, rows - 1), -dstStep, rows, cols);
+    transpose<Pixel>(from - (rows - 1) * Pixel::kBytes, srcStep, rowAt(to, dstStep, rows - 1), -dstStep, rows, cols);
   }
 }
 
@@ -112,14 +113,14 @@ void turnPlanes(RotateCopyKernel* turn, const void* src, void* dst, int32_t rows
 
 #define DEFINE_HALF_TURN(type, layout)                                                 \
   void TURN(HalfTurn, type, layout)(TURN_PARAMS) {                                     \
-    halfTurn<ShapeOf<Element_##type, layout>>(src, dst, rows, cols, srcStep, dstStep); \
+    halfTurn<PixelOf<Element_##type, layout>>(src, dst, rows, cols, srcStep, dstStep); \
   }
 #define DEFINE_QUARTER_TURN(type, layout)                                                                  \
   void TURN(QuarterTurnStrip, type, layout)(TURN_PARAMS) {                                                 \
-    quarterTurnStrip<ShapeOf<Element_##type, layout>>(TURN_ARGS);                                          \
+    quarterTurnStrip<PixelOf<Element_##type, layout>>(TURN_ARGS);                                          \
   }                                                                                                        \
   void TURN(QuarterTurn, type, layout)(TURN_PARAMS) {                                                      \
-    quarterTurn(TURN(QuarterTurnStrip, type, layout), ShapeOf<Element_##type, layout>::kBytes, TURN_ARGS); \
+    quarterTurn(TURN(QuarterTurnStrip, type, layout), PixelOf<Element_##type, layout>::kBytes, TURN_ARGS); \
   }
 #define DEFINE_PLANAR_TURN(kind, type, layout) \
   void TURN(kind, type, layout)(TURN_PARAMS) { turnPlanes<layout::kPlanes>(TURN(kind, type, C1), TURN_ARGS); }

@@ -1,0 +1,40 @@
+// The Canny effect: gray, both 5 x 5 derivatives, edges, and back into the frame.
+#include "effects/canny.h"
+
+#include "effects/tone.h"
+#include "primitives/edges/edges.h"
+#include "primitives/point/point.h"
+
+namespace vantrel {
+
+int32_t Canny::SetEffectArgs(const int32_t* args) {
+  lowThreshold = clamp(args[0], 0, 100);
+  highThreshold = clamp(args[1], 0, 100);
+  return 0;
+}
+
+bool Canny::prepare(int32_t width, int32_t height) {
+  int32_t dxBytes, dyBytes, cannyBytes;
+  return GetSobelDxBufferSize(width, height, Mask5x5, &dxBytes) == StatusOk &&
+         GetSobelDyBufferSize(width, height, Mask5x5, &dyBytes) == StatusOk &&
+         GetCannyBufferSize(width, height, &cannyBytes) == StatusOk &&
+         workBuffer.prepareBuffer(maxOf(maxOf(dxBytes, dyBytes), cannyBytes)) && grayImage.prepare(width, height, 1) &&
+         gradientX.prepare(width, height, 2) && gradientY.prepare(width, height, 2);
+}
+
+void Canny::ProcessFrame(Frame frame) {
+  const auto [width, height] = frame.size();
+  if (lowThreshold > highThreshold || !prepare(width, height)) return;
+  uint8_t *gray = grayImage.data(), *work = workBuffer.data();
+  int16_t *dx = gradientX.data<int16_t>(), *dy = gradientY.data<int16_t>();
+  const int32_t step = gradientX.step();
+
+  ColorToGray(frame.pixels, frame.step(), gray, width, width, height);
+  FilterSobelDxBorder(gray, width, dx, step, width, height, Mask5x5, BorderReplicate, 0, work);
+  FilterSobelDyBorder(gray, width, dy, step, width, height, Mask5x5, BorderReplicate, 0, work);
+  uint8_t* edgeMap = gray;  // which has served its purpose
+  CannyEdges(dx, step, dy, step, edgeMap, width, width, height, 10.0f * lowThreshold, 10.0f * highThreshold, work);
+  storeGrayAsColor(edgeMap, frame.pixels, frame.pixelCount());
+}
+
+}  // namespace vantrel
