@@ -19,6 +19,7 @@
 #include "effects/old_film.h"
 #include "effects/rand.h"
 #include "effects/remap.h"
+#include "effects/rotate.h"
 #include "effects/saturation.h"
 #include "effects/shear.h"
 #include "effects/stereoscopic.h"
@@ -46,10 +47,10 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Mirror Vertical", 1015, 0, Mirror::Create},
     {"Mirror Horizontal", 1014, 0, Mirror::Create, EffectArgs{1}},
     {"Mirror Both", 1016, 0, Mirror::Create, EffectArgs{2}},
-    {"Rotate 60", 1017, 0, nullptr},
-    {"Rotate 90", 1018, 0, nullptr, EffectArgs{90}},
-    {"Rotate 180", 1019, 0, nullptr, EffectArgs{180}},
-    {"Rotate 270", 1020, 0, nullptr, EffectArgs{270}},
+    {"Rotate 60", 1017, 0, Rotate::Create},
+    {"Rotate 90", 1018, 0, Rotate::Create, EffectArgs{90}},
+    {"Rotate 180", 1019, 0, Rotate::Create, EffectArgs{180}},
+    {"Rotate 270", 1020, 0, Rotate::Create, EffectArgs{270}},
     {"Contrast", 1031, 0, Contrast::Create},
     {"Saturation", 1033, 0, Saturation::Create},
     {"BrightnessAndContrastAndSaturation", 1040, 0, BrightnessAndContrastAndSaturation::Create},

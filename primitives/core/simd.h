@@ -25,6 +25,9 @@ inline void prefetch(const void* base, ptrdiff_t offset) {
 inline __m128i widenLow(__m128i bytes) { return _mm_unpacklo_epi8(bytes, _mm_setzero_si128()); }
 inline __m128i widenHigh(__m128i bytes) { return _mm_unpackhi_epi8(bytes, _mm_setzero_si128()); }
 
+// The four bytes of one pixel as 32-bit lanes.
+inline __m128i widenPixel(const void* pixel) { return _mm_unpacklo_epi16(widenLow(load4(pixel)), _mm_setzero_si128()); }
+
 // The bits of `chosen` where the mask is set, those of `other` elsewhere.
 inline __m128i select(__m128i mask, __m128i chosen, __m128i other) { return (chosen & mask) | (other & ~mask); }
 
