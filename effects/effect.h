@@ -19,6 +19,15 @@ struct Frame {
   uint8_t* row(int32_t y) const { return rowAt(pixels, 4 * ptrdiff_t(width), y); }
   // For primitives. A row too long for their 32-bit steps has the step 0: don't pass it to one that doesn't check.
   int32_t step() const { return fitsInt32(4 * int64_t(width)) ? 4 * width : 0; }
+
+  // For work on single pixels: calls work(run) for one-row pieces of the frame that fit the first-level cache.
+  static constexpr int32_t kRunLength = 4096;
+  template <class Work>
+  void forEachRun(Work work) const {
+    for (ptrdiff_t done = 0; done < pixelCount(); done += kRunLength) {
+      work(Frame{pixels + 4 * done, int32_t(minOf<ptrdiff_t>(kRunLength, pixelCount() - done)), 1});
+    }
+  }
 };
 
 // All that the exported functions know of an effect.

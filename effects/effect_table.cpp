@@ -1,12 +1,19 @@
 // The 48 effects, in the order in which the host sees them. Rows that share a class differ by their preset.
 #include "effects/effect_table.h"
 
+#include "effects/brightness.h"
+#include "effects/brightness_contrast_saturation.h"
 #include "effects/color_mask.h"
+#include "effects/color_matrix.h"
 #include "effects/contrast.h"
 #include "effects/emboss.h"
 #include "effects/film_color.h"
+#include "effects/film_mono.h"
+#include "effects/gamma.h"
 #include "effects/gray.h"
+#include "effects/mirror.h"
 #include "effects/old_film.h"
+#include "effects/rand.h"
 #include "effects/saturation.h"
 #include "effects/stereoscopic.h"
 
@@ -19,32 +26,32 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Dilate", 1006, 6, nullptr},
     {"Erode", 1007, 6, nullptr},
     {"Edge Detect", 1008, 6, nullptr},
-    {"Film Mono", 1010, 6, nullptr},
+    {"Film Mono", 1010, 6, FilmMono::Create},
     {"Guess", 1011, 6, nullptr},
     {"Linear", 1012, 6, nullptr},
     {"Emboss", 1034, 6, Emboss::Create},
     {"Old Film", 1035, 6, OldFilm::Create},
     {"Gray", 1036, 6, Gray::Create},
-    {"Color Average", 1005, 0, nullptr},
-    {"Color Emphase", 1004, 0, nullptr},
-    {"Brightness", 1013, 0, nullptr},
-    {"Gamma", 1009, 0, nullptr},
-    {"Mirror Vertical", 1015, 0, nullptr},
-    {"Mirror Horizontal", 1014, 0, nullptr, EffectArgs{1}},
-    {"Mirror Both", 1016, 0, nullptr, EffectArgs{2}},
+    {"Color Average", 1005, 0, ColorAverage::Create},
+    {"Color Emphase", 1004, 0, ColorEmphase::Create},
+    {"Brightness", 1013, 0, Brightness::Create},
+    {"Gamma", 1009, 0, Gamma::Create},
+    {"Mirror Vertical", 1015, 0, Mirror::Create},
+    {"Mirror Horizontal", 1014, 0, Mirror::Create, EffectArgs{1}},
+    {"Mirror Both", 1016, 0, Mirror::Create, EffectArgs{2}},
     {"Rotate 60", 1017, 0, nullptr},
     {"Rotate 90", 1018, 0, nullptr, EffectArgs{90}},
     {"Rotate 180", 1019, 0, nullptr, EffectArgs{180}},
     {"Rotate 270", 1020, 0, nullptr, EffectArgs{270}},
     {"Contrast", 1031, 0, Contrast::Create},
     {"Saturation", 1033, 0, Saturation::Create},
-    {"BrightnessAndContrastAndSaturation", 1040, 0, nullptr},
+    {"BrightnessAndContrastAndSaturation", 1040, 0, BrightnessAndContrastAndSaturation::Create},
     {"Explode", 1050, 6, nullptr, EffectArgs{0, 6}},
     {"Faceted", 1051, 6, nullptr, EffectArgs{1, 3, 16}},
     {"Eye", 1052, 6, nullptr, EffectArgs{2, 70}},
     {"Whirl", 1053, 6, nullptr, EffectArgs{3, 50, 0}},
     {"Shear", 1054, 6, nullptr, EffectArgs{-10, -10}},
-    {"Rand", 1055, 6, nullptr, EffectArgs{0, 0, 8}},
+    {"Rand", 1055, 6, CRand::Create, EffectArgs{0, 0, 8}},
     {"Max Filter", 1056, 6, nullptr, EffectArgs{3}},
     {"Median", 1057, 6, nullptr, EffectArgs{7}},
     {"Wiener", 1058, 6, nullptr, EffectArgs{3, 5, 5, 5}},

@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 
+#include "primitives/core/numbers.h"
 #include "primitives/core/simd.h"
 
 namespace vantrel {
@@ -44,11 +45,18 @@ class SaturationRule {
   __m128i twiceFactor;
 };
 
-// x' = x + 2 contrast (x - 127) / 255 for x from 0 to 255, the quotient truncated toward zero.
+// x' = x + 2 contrast (x - 127) / 255, the quotient truncated toward zero, for any x from 0 up. It is computed as
+// 127 + slope (x - 127) / 255, whose product needs no more than 16 bits until the result is far beyond a byte.
 class ContrastRule {
  public:
-  explicit ContrastRule(int32_t contrast)
-      : factor(_mm_set1_epi16(2 * std::abs(contrast))), inverted(_mm_set1_epi16(contrast < 0 ? -1 : 0)) {}
+  explicit ContrastRule(int32_t contrast) {
+    const int32_t signedSlope = 255 + 2 * contrast;  // odd, so never 0
+    slope = _mm_set1_epi16(std::abs(signedSlope));
+    inverted = _mm_set1_epi16(signedSlope < 0 ? -1 : 0);
+    largestDistance = _mm_set1_epi16(minOf(65000 / std::abs(signedSlope), INT16_MAX));
+    rounding =
+        _mm_set1_epi16(contrast < 0 && signedSlope > 0 ? 254 : 0);  // a truncated pull leaves the distance longer
+  }
 
   WidePixels operator()(WidePixels pixels) const { return {apply(pixels.low), apply(pixels.high)}; }
 
@@ -59,13 +67,27 @@ class ContrastRule {
   }
 
   __m128i apply(__m128i values) const {
-    const __m128i offsets = _mm_sub_epi16(values, _mm_set1_epi16(127)), below = _mm_srai_epi16(offsets, 15);
-    const __m128i amounts = divideBy255(_mm_mullo_epi16(negateWhere(below, offsets), factor));
-    return _mm_add_epi16(values, negateWhere(below ^ inverted, amounts));
+    const __m128i middle = _mm_set1_epi16(127), offsets = _mm_sub_epi16(values, middle),
+                  below = _mm_srai_epi16(offsets, 15);
+    const __m128i distances = _mm_min_epi16(negateWhere(below, offsets), largestDistance);
+    const __m128i scaled = divideBy255(_mm_add_epi16(_mm_mullo_epi16(distances, slope), rounding));
+    return _mm_add_epi16(middle, negateWhere(below ^ inverted, scaled));
   }
 
-  __m128i factor, inverted;
+  __m128i slope, inverted, largestDistance, rounding;
 };
+
+// Gives each of a run of pixels one gray byte as its colour.
+inline void storeGrayAsColor(const uint8_t* gray, uint8_t* pixels, ptrdiff_t count) {
+  ptrdiff_t i = 0;
+  for (; i + 8 <= count; i += 8) {
+    const __m128i bytes = load8(gray + i), pairs = _mm_unpacklo_epi8(bytes, bytes);
+    uint8_t* to = pixels + 4 * i;
+    store16(to, keepFourth(_mm_unpacklo_epi16(pairs, pairs), load16(to)));
+    store16(to + 16, keepFourth(_mm_unpackhi_epi16(pairs, pairs), load16(to + 16)));
+  }
+  for (; i < count; ++i) memset(pixels + 4 * i, gray[i], 3);
+}
 
 }  // namespace
 }  // namespace vantrel
