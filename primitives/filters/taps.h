@@ -24,18 +24,20 @@ inline WordLanes operator+(WordLanes a, WordLanes b) {
 inline WordLanes operator-(WordLanes a, WordLanes b) {
   return {_mm_sub_epi16(a.low, b.low), _mm_sub_epi16(a.high, b.high)};
 }
+// Not _mm_mullo_epi16: given a constant, the compiler makes a chain of shifts of it that takes twice as long.
 inline WordLanes operator*(WordLanes a, WordLanes b) {
-  return {_mm_mullo_epi16(a.low, b.low), _mm_mullo_epi16(a.high, b.high)};
+  const auto product = [](__m128i x, __m128i y) { return __m128i(__builtin_ia32_pmullw128(__v8hi(x), __v8hi(y))); };
+  return {product(a.low, b.low), product(a.high, b.high)};
 }
 inline WordLanes operator&(WordLanes a, WordLanes b) { return {a.low & b.low, a.high & b.high}; }
 inline WordLanes operator>>(WordLanes a, int bits) {
   return {_mm_srai_epi16(a.low, bits), _mm_srai_epi16(a.high, bits)};
 }
 
-// The upper half of a 16 x 16-bit product.
+// The upper half of the product of two unsigned 16-bit numbers.
 inline int32_t highProduct(int32_t a, int16_t b) { return a * b >> 16; }
 inline WordLanes highProduct(WordLanes a, WordLanes b) {
-  return {_mm_mulhi_epi16(a.low, b.low), _mm_mulhi_epi16(a.high, b.high)};
+  return {_mm_mulhi_epu16(a.low, b.low), _mm_mulhi_epu16(a.high, b.high)};
 }
 
 // sum / 2^bits, rounded to nearest with ties to even.
@@ -78,11 +80,10 @@ struct OneElement {
 struct SixteenElements {
   ptrdiff_t index;
 
-  WordLanes read(const uint8_t* row) const { return {widenLow(load16(row + index)), widenHigh(load16(row + index))}; }
+  WordLanes read(const uint8_t* row) const { return {widenLow(load8(row + index)), widenLow(load8(row + index + 8))}; }
   template <class Word>
-  WordLanes read(const Word* row) const {
-    return {load16(row + index), load16(row + index + 8)};
-  }
+  requires(sizeof(Word) == 2) WordLanes read(const Word* row)
+  const { return {load16(row + index), load16(row + index + 8)}; }
 
   template <class L>
   void write(L, uint8_t* row, WordLanes values) const {
@@ -90,18 +91,26 @@ struct SixteenElements {
     store16(row + index, L::kKeepsFourth ? keepFourth(bytes, load16(row + index)) : bytes);
   }
   template <class Word>
-  void write(C1, Word* row, WordLanes values) const {
+  requires(sizeof(Word) == 2) void write(C1, Word* row, WordLanes values) const {
     store16(row + index, values.low);
     store16(row + index + 8, values.high);
+  }
+  void write(C1, int32_t* row, WordLanes values) const {
+    const __m128i lowSigns = _mm_srai_epi16(values.low, 15), highSigns = _mm_srai_epi16(values.high, 15);
+    store16(row + index, _mm_unpacklo_epi16(values.low, lowSigns));
+    store16(row + index + 4, _mm_unpackhi_epi16(values.low, lowSigns));
+    store16(row + index + 8, _mm_unpacklo_epi16(values.high, highSigns));
+    store16(row + index + 12, _mm_unpackhi_epi16(values.high, highSigns));
   }
 };
 
 // Calls body(position) until `count` elements of an image of Ts are covered.
 template <class T, class Body>
-void alongRow(ptrdiff_t count, Body body) {
+[[gnu::flatten]] void alongRow(ptrdiff_t count, Body body) {
   ptrdiff_t i = 0;
   if constexpr (std::is_same_v<T, uint8_t>) {
-    for (; i + 16 <= count; i += 16) body(SixteenElements{i});
+#pragma GCC unroll 2
+    for (; i < (count & -16); i += 16) body(SixteenElements{i});
   }
   for (; i < count; ++i) body(OneElement{i, count});
 }

@@ -99,8 +99,8 @@ void IN_BUILD(BoxReciprocalToFixed)(float reciprocal, int32_t* shift, int32_t* m
 void BoxRowRunningSumStep_Avx(const uint8_t* addRow, const uint8_t* subRow, uint8_t* dstRow, uint32_t* sums,
                               int32_t width, int32_t colCount, int32_t maskW, int32_t multiplier, int32_t half,
                               int32_t shift, int32_t notLast) {
-  writeFourByteMeans(sums, dstRow, width, maskW, {uint32_t(multiplier), uint32_t(half), shift});
-  if (notLast) slideFourByteColumns(sums, colCount, addRow, subRow);
+  const FixedPointMean mean = {uint32_t(multiplier), uint32_t(half), shift};
+  fourByteRow(addRow, subRow, dstRow, sums, width, colCount, maskW, mean, notLast);
 }
 #endif
 constexpr BoxFourByteRow* kFourByteRow = kRules == Rules::Avx ? BoxRowRunningSumStep_Avx : BoxRowRunningSumStep;
@@ -128,6 +128,7 @@ Status IN_BUILD(BoxFilterFixedPoint)(const uint8_t* src, int32_t srcStep, uint8_
   IN_BUILD(BoxReciprocalToFixed)(1 / float(maskW * maskH), &shift, &multiplier, 1);
   const uint8_t* top = windowCorner(src, srcStep, anchorX, anchorY, channels);
   const int32_t columns = width + maskW - 1;
+  constexpr auto colorRow = IN_BUILD(BoxRowRunningSum);
   BoxColumnSumsInit(top, sums.data(), columns, srcStep, maskH, channels);
   for (ptrdiff_t y = 0; y < height; ++y) {
     const uint8_t *entering = rowAt(top, srcStep, y + maskH), *leaving = rowAt(top, srcStep, y);
@@ -136,8 +137,7 @@ Status IN_BUILD(BoxFilterFixedPoint)(const uint8_t* src, int32_t srcStep, uint8_
     if (channels == 1) {
       BoxRowRunningSum_8u_C1(entering, leaving, dstRow, sums.data(), width, columns, maskW, multiplier, shift, notLast);
     } else {
-      IN_BUILD(BoxRowRunningSum)
-      (entering, leaving, dstRow, sums.data(), width, columns, maskW, multiplier, shift, channels, notLast);
+      colorRow(entering, leaving, dstRow, sums.data(), width, columns, maskW, multiplier, shift, channels, notLast);
     }
   }
   return StatusOk;

@@ -35,7 +35,8 @@ using BoxReciprocal = void(float reciprocal, int32_t* shift, int32_t* multiplier
 PER_BUILD(BoxReciprocal, BoxReciprocalToFixed);
 
 // The rows of the fixed-point path. A column has one sum for one-byte pixels, else four, of which the last means
-// nothing. A row function writes its row and then, if `notLast`, adds addRow to the sums and subtracts subRow.
+// nothing; they start at a multiple of 16. A row function writes its row and then, if `notLast`, adds addRow to the
+// sums and subtracts subRow.
 
 void BoxColumnSumsInit_8u_C1(const uint8_t* top, uint32_t* sums, int32_t colCount, int32_t srcStep, int32_t maskH);
 void BoxColumnSumsInit(const uint8_t* top, uint32_t* sums, int32_t colCount, int32_t srcStep, int32_t maskH,

@@ -24,8 +24,8 @@ void BoxRowRunningSum_8u_C1(const uint8_t* addRow, const uint8_t* subRow, uint8_
 void BoxRowRunningSumStep(const uint8_t* addRow, const uint8_t* subRow, uint8_t* dstRow, uint32_t* sums, int32_t width,
                           int32_t colCount, int32_t maskW, int32_t multiplier, int32_t half, int32_t shift,
                           int32_t notLast) {
-  writeFourByteMeans(sums, dstRow, width, maskW, {uint32_t(multiplier), uint32_t(half), shift});
-  if (notLast) slideFourByteColumns(sums, colCount, addRow, subRow);
+  const FixedPointMean mean = {uint32_t(multiplier), uint32_t(half), shift};
+  fourByteRow(addRow, subRow, dstRow, sums, width, colCount, maskW, mean, notLast);
 }
 
 }  // namespace vantrel

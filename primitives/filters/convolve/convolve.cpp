@@ -2,9 +2,8 @@
 #include "primitives/filters/convolve/convolve.h"
 
 #include "primitives/core/memory.h"
-#include "primitives/core/numbers.h"
-#include "primitives/core/pixels.h"
 #include "primitives/filters/filters.h"
+#include "primitives/filters/taps.h"
 
 namespace vantrel {
 namespace {
@@ -79,13 +78,44 @@ bool packWeights(Mask mask, ConvolveWeightBlock* blocks) {
   return true;
 }
 
-void convolveVector(Images images, Mask mask, Division divide, const ConvolveWeightBlock* blocks, int32_t* sums) {
+// The sums of one row of windows, kernel row by kernel row.
+void sumAnyWindows(const uint8_t* top, Images images, Mask mask, const ConvolveWeightBlock* blocks, int32_t* sums) {
   constexpr auto accumulate = IN_BUILD(ConvolveRowAccumulate_8u_AC4);
+  for (int32_t y = 0; y < mask.height; ++y) {
+    const uint8_t* srcRow = rowAt(top, images.srcStep, y);
+    accumulate(srcRow, sums, images.width, blocks + y * mask.blocksPerRow(), int32_t(mask.width), y);
+  }
+}
+
+// The commonest kernels are 3 x 3 with sums that fit 16 bits. They take one pass, and half the multiplications.
+bool isSmall(Mask mask) {
+  if (mask.width != 3 || mask.height != 3) return false;
+  int32_t magnitude = 0;
+  for (int i = 0; i < 9; ++i) magnitude += __builtin_abs(mask.kernel[i]);
+  return 255 * magnitude <= INT16_MAX;
+}
+
+void sumSmallWindows(const uint8_t* top, Images images, Mask mask, int32_t* sums) {
+  int16_t weights[3][3];
+  for (int i = 0; i < 9; ++i) weights[i / 3][i % 3] = int16_t(mask.at(i % 3, i / 3));
+  alongRow<uint8_t>(4 * ptrdiff_t(images.width), [=](auto at) {
+    const auto across = [&](int y) {
+      const uint8_t* row = rowAt(top, images.srcStep, y);
+      return weights[y][0] * at.read(row) + weights[y][1] * at.read(row + 4) + weights[y][2] * at.read(row + 8);
+    };
+    at.write(C1(), sums, across(0) + across(1) + across(2));
+  });
+}
+
+void convolveVector(Images images, Mask mask, Division divide, const ConvolveWeightBlock* blocks, int32_t* sums) {
   constexpr auto scale = IN_BUILD(ConvolveRowScale_8u_AC4);
+  const bool small = isSmall(mask);
   for (ptrdiff_t y = 0; y < images.height; ++y) {
-    for (int32_t row = 0; row < mask.height; ++row) {
-      const uint8_t* srcRow = rowAt(images.corner, images.srcStep, y + row);
-      accumulate(srcRow, sums, images.width, blocks + row * mask.blocksPerRow(), int32_t(mask.width), row);
+    const uint8_t* top = rowAt(images.corner, images.srcStep, y);
+    if (small) {
+      sumSmallWindows(top, images, mask, sums);
+    } else {
+      sumAnyWindows(top, images, mask, blocks, sums);
     }
     scale(sums, 4 * ptrdiff_t(images.width), rowAt(images.dst, images.dstStep, y), divide.scale, divide.shift);
   }

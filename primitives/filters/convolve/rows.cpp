@@ -60,7 +60,7 @@ struct ScaleByFactor {
   float factor;
 
   __m128i operator()(__m128i sums) const {
-    return _mm_cvtps_epi32(_mm_min_ps(_mm_set1_ps(INT16_MAX), _mm_cvtepi32_ps(sums) * factor));
+    return _mm_cvtps_epi32(_mm_min_ps(_mm_cvtepi32_ps(sums) * factor, _mm_set1_ps(INT16_MAX)));
   }
 };
 
@@ -101,10 +101,10 @@ void scaleRow(const int32_t* sums, ptrdiff_t count, Element* dst, float scale, i
 
 }  // namespace
 
-#define DEFINE_ACCUMULATE(L)                                                                                      \
-  void IN_BUILD(ConvolveRowAccumulate_8u_##L)(const uint8_t* srcRow, int32_t* sums, int32_t width,                \
+#define DEFINE_ACCUMULATE(L)                                                                                        \
+  void IN_BUILD(ConvolveRowAccumulate_8u_##L)(const uint8_t* srcRow, int32_t* sums, int32_t width,                  \
                                               const ConvolveWeightBlock* weights, int32_t taps, int32_t rowIndex) { \
-    accumulateBytes({srcRow, L::kStride, taps}, weights, sums, ptrdiff_t(width) * L::kStride, rowIndex != 0);     \
+    accumulateBytes({srcRow, L::kStride, taps}, weights, sums, ptrdiff_t(width) * L::kStride, rowIndex != 0);       \
   }
 DEFINE_ACCUMULATE(C1)
 DEFINE_ACCUMULATE(C3)

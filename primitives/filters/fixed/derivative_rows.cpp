@@ -33,10 +33,12 @@ constexpr auto kSmooth5 = [](auto w) { return smooth5(w, Term::Far); };
 
 void smoothFloatsAcross(const void* srcRow, void* dstRow, ptrdiff_t count) {
   const uintptr_t phase = uintptr_t(srcRow) % 16;
-  passAcross<float, C1>(srcRow, dstRow, count, [=](auto w) {
-    if ((phase == 0 || phase == 12) && w.at.place() != Place::Single) return smooth5(w, Term::Near);
-    return smooth5(w, phase == 8 && w.at.place() == Place::SecondHalf ? Term::Middle : Term::Far);
-  });
+  applyTaps<float, C1>(static_cast<const float*>(srcRow), sizeof(float), static_cast<float*>(dstRow), count,
+                       [=](auto w) {
+                         if ((phase == 0 || phase == 12) && w.at.place() != Place::Single)
+                           return smooth5(w, Term::Near);
+                         return smooth5(w, phase == 8 && w.at.place() == Place::SecondHalf ? Term::Middle : Term::Far);
+                       });
 }
 
 void smoothFloatsDown(const void* const (&rows)[5], void* dstRow, ptrdiff_t count) {

@@ -47,10 +47,10 @@ constexpr auto kPrewittVertWorker =
 
 }  // namespace
 
-#define DEFINE_EDGE_FILTER(name, work)                                                                      \
+#define DEFINE_EDGE_FILTER(name, work)                                                                     \
   Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, \
-                        int32_t height) {                                                                   \
-    return Images{src, srcStep, dst, dstStep, width, height}.work;                                          \
+                        int32_t height) {                                                                  \
+    return Images{src, srcStep, dst, dstStep, width, height}.work;                                         \
   }
 DEFINE_EDGE_FILTER(FilterPrewittHoriz, filter(IN_BUILD(FixedFilterHorizWorker), FlagPrewitt))
 DEFINE_EDGE_FILTER(FilterSobelHoriz, filter(kSobelHorizWorker, FlagSobel))
@@ -59,10 +59,10 @@ DEFINE_EDGE_FILTER(FilterSobelVert, filter(IN_BUILD(FixedFilterVertWorker), Flag
 DEFINE_EDGE_FILTER(FilterRobertsDown, subtractPixelAbove(-1))
 DEFINE_EDGE_FILTER(FilterRobertsUp, subtractPixelAbove(1))
 
-#define DEFINE_MASK_FILTER(name, worker3x3, worker5x5, ...)                                                 \
-  Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, \
-                        int32_t height, int32_t maskCode) {                                                 \
-    const Images images = {src, srcStep, dst, dstStep, width, height};                                      \
+#define DEFINE_MASK_FILTER(name, worker3x3, worker5x5, ...)                                                    \
+  Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,     \
+                        int32_t height, int32_t maskCode) {                                                    \
+    const Images images = {src, srcStep, dst, dstStep, width, height};                                         \
     return images.filterByMask(maskCode, IN_BUILD(worker3x3), IN_BUILD(worker5x5) __VA_OPT__(, ) __VA_ARGS__); \
   }
 DEFINE_MASK_FILTER(FilterLaplace, FixedFilterLaplaceWorker3x3, FixedFilterLaplaceGaussWorker5x5, FlagLaplace)

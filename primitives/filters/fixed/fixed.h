@@ -43,22 +43,22 @@ PER_BUILD(FixedFilterFenceFunction, FixedFilterFence);
 
 template <class Function, int Size>
 using FixedFilterTable = Function* const[Size];
-#define DECLARE_TABLE(Function, size, name) \
+#define DECLARE_TABLE(Function, size, name)            \
   using name##Type = FixedFilterTable<Function, size>; \
   extern PER_BUILD(name##Type, name)
 
-DECLARE_TABLE(FixedFilterRowLoader, 3, gFixedFilterHorizLoaderTable);                // type
-DECLARE_TABLE(FixedFilterRowKernel, 25, gFixedFilterHorizKernelTable);               // 8 type + 4 flag + ch
-DECLARE_TABLE(FixedFilterRowLoader, 9, gFixedFilterVertLoaderTable);                 // 2 type + flag
-DECLARE_TABLE(FixedFilterRowKernel, 13, gFixedFilterVertKernelTable);                // 4 type + ch
-DECLARE_TABLE(FixedFilterRowLoader, 9, gFixedFilterLaplace3x3LoaderTable);           // 2 type
-DECLARE_TABLE(FixedFilterLaplaceRowKernel, 18, gFixedFilterLaplace3x3KernelTable);   // 4 type + ch
-DECLARE_TABLE(FixedFilterRowLoader, 9, gFixedFilterGauss3x3LoaderTable);             // 2 type + 1
-DECLARE_TABLE(FixedFilterRowKernel, 13, gFixedFilterGauss3x3KernelTable);            // 4 type + ch
-DECLARE_TABLE(FixedFilterRowLoader, 9, gFixedFilterLowpass3x3LoaderTable);           // 2 type
-DECLARE_TABLE(FixedFilterRowKernel, 13, gFixedFilterLowpass3x3KernelTable);          // 4 type + ch
-DECLARE_TABLE(FixedFilter5x5RowFunction, 41, gFixedFilter5x5LoadTable);              // 8 type + 4 flag + ch
-DECLARE_TABLE(FixedFilter5x5Kernel, 17, gFixedFilter5x5KernelTable);                 // 4 type + 2 flag + ch / 4
+DECLARE_TABLE(FixedFilterRowLoader, 3, gFixedFilterHorizLoaderTable);               // type
+DECLARE_TABLE(FixedFilterRowKernel, 25, gFixedFilterHorizKernelTable);              // 8 type + 4 flag + ch
+DECLARE_TABLE(FixedFilterRowLoader, 9, gFixedFilterVertLoaderTable);                // 2 type + flag
+DECLARE_TABLE(FixedFilterRowKernel, 13, gFixedFilterVertKernelTable);               // 4 type + ch
+DECLARE_TABLE(FixedFilterRowLoader, 9, gFixedFilterLaplace3x3LoaderTable);          // 2 type
+DECLARE_TABLE(FixedFilterLaplaceRowKernel, 18, gFixedFilterLaplace3x3KernelTable);  // 4 type + ch
+DECLARE_TABLE(FixedFilterRowLoader, 9, gFixedFilterGauss3x3LoaderTable);            // 2 type + 1
+DECLARE_TABLE(FixedFilterRowKernel, 13, gFixedFilterGauss3x3KernelTable);           // 4 type + ch
+DECLARE_TABLE(FixedFilterRowLoader, 9, gFixedFilterLowpass3x3LoaderTable);          // 2 type
+DECLARE_TABLE(FixedFilterRowKernel, 13, gFixedFilterLowpass3x3KernelTable);         // 4 type + ch
+DECLARE_TABLE(FixedFilter5x5RowFunction, 41, gFixedFilter5x5LoadTable);             // 8 type + 4 flag + ch
+DECLARE_TABLE(FixedFilter5x5Kernel, 17, gFixedFilter5x5KernelTable);                // 4 type + 2 flag + ch / 4
 #undef DECLARE_TABLE
 
 template <class Kernel>

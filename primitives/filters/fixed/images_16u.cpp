@@ -35,7 +35,8 @@ int32_t windowSum(const ImageFilter& filter, const uint16_t* centre, int32_t src
   int32_t sum = 0;
   for (int32_t y = -filter.radius; y <= filter.radius; ++y) {
     for (int32_t x = -filter.radius; x <= filter.radius; ++x) {
-      sum += filter.weights[__builtin_abs(y)][__builtin_abs(x)] * load<uint16_t>(rowAt(centre, srcStep, y) + x * stride);
+      sum +=
+          filter.weights[__builtin_abs(y)][__builtin_abs(x)] * load<uint16_t>(rowAt(centre, srcStep, y) + x * stride);
     }
   }
   return sum;
@@ -52,12 +53,12 @@ void filterRow(const ImageFilter& filter, const uint16_t* src, int32_t srcStep, 
 
 }  // namespace
 
-#define DEFINE_IMAGE_FILTER(name, L)                                                                                \
-  void IN_BUILD(FixedFilter##name##Image_16u_##L)(const uint16_t* src, int32_t srcStep, uint16_t* dst,              \
-                                                  int32_t dstStep, int32_t width, int32_t height) {                 \
-    for (int32_t y = 0; y < height; ++y) {                                                                          \
+#define DEFINE_IMAGE_FILTER(name, L)                                                                                   \
+  void IN_BUILD(FixedFilter##name##Image_16u_##L)(const uint16_t* src, int32_t srcStep, uint16_t* dst,                 \
+                                                  int32_t dstStep, int32_t width, int32_t height) {                    \
+    for (int32_t y = 0; y < height; ++y) {                                                                             \
       filterRow(k##name<L>, rowAt(src, srcStep, y), srcStep, rowAt(dst, dstStep, y), width, L::kStride, L::kChannels); \
-    }                                                                                                               \
+    }                                                                                                                  \
   }
 FOR_EACH_INTERLEAVED_LAYOUT(DEFINE_IMAGE_FILTER, Gauss3x3)
 FOR_EACH_INTERLEAVED_LAYOUT(DEFINE_IMAGE_FILTER, Gauss5x5)

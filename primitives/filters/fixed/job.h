@@ -6,19 +6,19 @@
 #include "primitives/filters/fixed/fixed.h"
 
 // Runs of table entries: one for each type, one for each channel code, and both.
-#define BY_TYPE(stem, ...) \
+#define BY_TYPE(stem, ...)                                                                       \
   IN_BUILD(FixedFilter##stem##_8u##__VA_ARGS__), IN_BUILD(FixedFilter##stem##_16s##__VA_ARGS__), \
       IN_BUILD(FixedFilter##stem##_32f##__VA_ARGS__)
-#define BY_CHANNEL_CODE(stem) \
+#define BY_CHANNEL_CODE(stem)                                                                           \
   IN_BUILD(FixedFilter##stem##_C1), IN_BUILD(FixedFilter##stem##_C4), IN_BUILD(FixedFilter##stem##_C3), \
       IN_BUILD(FixedFilter##stem##_AC4)
 #define BY_FORMAT(stem) BY_CHANNEL_CODE(stem##_8u), BY_CHANNEL_CODE(stem##_16s), BY_CHANNEL_CODE(stem##_32f)
 
 // The low-pass tables hold the C1 kernel in the place of C4 too. It would mix the channels, so the workers keep the C4
 // kernels apart.
-#define LOWPASS_BY_CHANNEL_CODE(size, type)                                     \
-  OWN_NAME(LOWPASS_ROW(size, type, C1)), OWN_NAME(LOWPASS_ROW(size, type, C1)), \
-      OWN_NAME(LOWPASS_ROW(size, type, C3)), OWN_NAME(LOWPASS_ROW(size, type, AC4))
+#define LOWPASS_BY_CHANNEL_CODE(size, type)                                                                            \
+  OWN_NAME(LOWPASS_ROW(size, type, C1)), OWN_NAME(LOWPASS_ROW(size, type, C1)), OWN_NAME(LOWPASS_ROW(size, type, C3)), \
+      OWN_NAME(LOWPASS_ROW(size, type, AC4))
 #define LOWPASS_BY_FORMAT(size) \
   LOWPASS_BY_CHANNEL_CODE(size, 8u), LOWPASS_BY_CHANNEL_CODE(size, 16s), LOWPASS_BY_CHANNEL_CODE(size, 32f)
 

@@ -24,6 +24,12 @@ Number withOffset(Number value) {
   }
 }
 
+// Work rows start at a multiple of 16, which saves SSE2 code an instruction per load.
+template <class Item>
+const Item* alignedRow(const void* workRow) {
+  return static_cast<const Item*>(__builtin_assume_aligned(workRow, 16));
+}
+
 // From source rows to a work row, with the taps running down. A float row's last group of four is filled up with 0.
 template <class T, class Formula>
 void passDown(const void* srcTop, void* workRow, ptrdiff_t count, int32_t srcStep, Formula formula) {
@@ -37,7 +43,7 @@ void passDown(const void* srcTop, void* workRow, ptrdiff_t count, int32_t srcSte
 // From a work row to a row of results, with the taps one pixel apart.
 template <class T, class L, class Out = T, class Formula>
 void passAcross(const void* workRow, void* dstRow, ptrdiff_t count, Formula formula) {
-  const auto* work = static_cast<const WorkOf<T>*>(workRow);
+  const auto* work = alignedRow<WorkOf<T>>(workRow);
   applyTaps<T, L>(work, L::kStride * sizeof *work, static_cast<Out*>(dstRow), count, formula);
 }
 
@@ -47,7 +53,7 @@ struct RowTaps {
   const void* const* rows;
   Position at;
 
-  auto operator[](int k) const { return at.read(static_cast<const In*>(rows[k])); }
+  auto operator[](int k) const { return at.read(alignedRow<In>(rows[k])); }
 };
 
 // From five work rows to a row of results.
@@ -75,20 +81,20 @@ int32_t meanByDivision(uint32_t sum) {
 }  // namespace vantrel
 
 // Definitions of the named functions: `name` does what the rest of the arguments does.
-#define DEFINE_LOADER(name, ...)                                                    \
+#define DEFINE_LOADER(name, ...)                                                   \
   void name(const void* srcTop, void* workRow, ptrdiff_t count, int32_t srcStep) { \
-    __VA_ARGS__(srcTop, workRow, count, srcStep);                                   \
+    __VA_ARGS__(srcTop, workRow, count, srcStep);                                  \
   }
 #define DEFINE_KERNEL(name, ...) \
   void name(const void* from, void* dstRow, ptrdiff_t count) { __VA_ARGS__(from, dstRow, count); }
-#define DEFINE_CENTRE_KERNEL(name, ...)                                                   \
+#define DEFINE_CENTRE_KERNEL(name, ...)                                                  \
   void name(const void* centreRow, const void* workRow, void* dstRow, ptrdiff_t count) { \
-    __VA_ARGS__(centreRow, workRow, dstRow, count);                                       \
+    __VA_ARGS__(centreRow, workRow, dstRow, count);                                      \
   }
-#define DEFINE_FIVE_ROW_KERNEL(name, ...)                                                                             \
+#define DEFINE_FIVE_ROW_KERNEL(name, ...)                                                                           \
   void name(const void* row0, const void* row1, const void* row2, const void* row3, const void* row4, void* dstRow, \
-            ptrdiff_t count) {                                                                                        \
-    __VA_ARGS__({row0, row1, row2, row3, row4}, dstRow, count);                                                       \
+            ptrdiff_t count) {                                                                                      \
+    __VA_ARGS__({row0, row1, row2, row3, row4}, dstRow, count);                                                     \
   }
 
 // The same for FOR_EACH_FIXED_TYPE and FOR_EACH_FIXED_FORMAT, from a template over the type, or type and layout.

@@ -1,6 +1,6 @@
-// The row functions of the fixed filters, in five builds. They check nothing, count in elements, need no alignment, and
-// touch only what they use. A work row holds 16-bit numbers for images of bytes, 32-bit ones for 16s, floats for 32f.
-// Integer results saturate; floats are stored as they come, and each sum has one fixed order.
+// The row functions of the fixed filters, in five builds. They check nothing, count in elements and touch only what
+// they use. A work row starts at a multiple of 16 and holds 16-bit numbers for images of bytes, 32-bit ones for 16s,
+// and floats for 32f. Integer results saturate; floats are stored as they come, and each sum has one fixed order.
 #pragma once
 
 #include "primitives/core/build.h"
@@ -17,9 +17,9 @@
 
 // Some functions go by another name in each build. Such a function is the list of its five names, which declares them
 // all, and from which OWN_NAME takes that of the build being compiled.
-#define FIXED_NAMES(sse2, ssse3, ssse3b, later)                                         \
-  FixedFilter##sse2##_Sse2, FixedFilter##ssse3##_Ssse3, FixedFilter##ssse3b##_Ssse3b, \
-      FixedFilter##later##_Sse41, FixedFilter##later##_Avx
+#define FIXED_NAMES(sse2, ssse3, ssse3b, later)                                                                   \
+  FixedFilter##sse2##_Sse2, FixedFilter##ssse3##_Ssse3, FixedFilter##ssse3b##_Ssse3b, FixedFilter##later##_Sse41, \
+      FixedFilter##later##_Avx
 #define FIXED_NAME(name) FIXED_NAMES(name, name, name, name)
 #define OWN_NAME(...) IN_BUILD(NAME_IN)(__VA_ARGS__)
 #define NAME_IN_Sse2(sse2, ssse3, ssse3b, sse41, avx) sse2
@@ -91,9 +91,9 @@ using FixedFilter5x5Kernel = void(const void* row0, const void* row1, const void
 #define TAP_SUM_ROW(filter, type) \
   FIXED_NAMES(filter##5x5Row_##type##_C1, filter##5x5Row_##type, filter##5x5Row_##type, filter##5x5Row_##type##_C1)
 
-#define DECLARE_TAP_ROWS(filter, type)                                                                          \
+#define DECLARE_TAP_ROWS(filter, type)                                                                        \
   FixedFilter5x5RowFunction FIXED_NAME(filter##5x5Load_##type##_C1), FIXED_NAME(filter##5x5Load_##type##_C3), \
-      FIXED_NAME(filter##5x5Load_##type##_C4);                                                                  \
+      FIXED_NAME(filter##5x5Load_##type##_C4);                                                                \
   FixedFilter5x5Kernel TAP_SUM_ROW(filter, type), FIXED_NAME(filter##5x5Row_##type##_AC4);
 FOR_EACH_FIXED_TYPE(DECLARE_TAP_ROWS, Laplace)
 FOR_EACH_FIXED_TYPE(DECLARE_TAP_ROWS, Gauss)

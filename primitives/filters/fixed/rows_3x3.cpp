@@ -107,7 +107,7 @@ void lowpassRow(const void* workRow, void* dstRow, ptrdiff_t count) {
     if constexpr (kIsFloat<T>) {
       return sum * (1.0f / 9);
     } else if constexpr (sizeof(T) == 1) {
-      return highProduct(sum + 5, 7281);    // 7281 = 2^16 / 9
+      return highProduct(sum + 5, 7281);           // 7281 = 2^16 / 9
     } else if constexpr (kRules == Rules::Sse2) {  // only this build follows the thread's rounding mode
       return meanByFactor<9>(sum - 9 * kUnsignedOffset<T>);
     } else {

@@ -46,8 +46,7 @@ struct WindowSum<float, C3> {
 };
 
 template <class L>
-  requires(L::kStride == 4)
-struct WindowSum<float, L> {
+requires(L::kStride == 4) struct WindowSum<float, L> {
   float operator()(auto w) {
     float& sum = running[w.at.index % 4];
     return sum = w.at.index < 4 ? sumInOrder(w) : (sum - w[-1]) + w[4];
@@ -71,7 +70,7 @@ void lowpassRow(const void* sums, void* dstRow, ptrdiff_t count) {
     if constexpr (kIsFloat<T>) {
       return sum * 0.04f;
     } else if constexpr (sizeof(T) == 1) {
-      return highProduct(sum + 13, 10485) >> 2;  // 10485 = 2^18 / 25
+      return highProduct(sum + 13, 10485) >> 2;                       // 10485 = 2^18 / 25
     } else if constexpr (kRules == Rules::Sse2 || L::kKeepsFourth) {  // only these follow the thread's rounding mode
       return meanByFactor<25>(sum - 25 * kOffset<T>);
     } else {

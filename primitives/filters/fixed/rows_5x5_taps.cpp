@@ -1,4 +1,5 @@
 // The rows of the 5 x 5 Laplace and Gauss filters: three tap rows from each source row, and the sum of five of these.
+#include "primitives/core/float_modes.h"
 #include "primitives/filters/fixed/passes.h"
 #include "primitives/filters/fixed/rows.h"
 
@@ -44,25 +45,20 @@ struct Laplace {
   static auto result(auto w) { return w[0] + w[1] + w[2] + w[3] + w[4]; }
 };
 
-// (outer + inner + centre) / 571 by the thread's rounding mode, from three unsigned 16-bit sums.
-
 constexpr float kGaussFactor = 1.0f / 571;
 
+// (outer + inner + centre) / 571, by the thread's rounding mode.
 int32_t gaussMean(int32_t outer, int32_t inner, int32_t centre) {
   return nearestInt(float(outer + inner + centre) * kGaussFactor);
 }
 
-__m128i gaussMean(__m128i outer, __m128i inner, __m128i centre) {
-  const auto fourMeans = [=](auto widen) {
-    const __m128i sums = _mm_add_epi32(_mm_add_epi32(widen(outer), widen(inner)), widen(centre));
-    return _mm_cvtps_epi32(_mm_cvtepi32_ps(sums) * kGaussFactor);
-  };
-  return _mm_packs_epi32(fourMeans([](__m128i words) { return _mm_unpacklo_epi16(words, _mm_setzero_si128()); }),
-                         fourMeans([](__m128i words) { return _mm_unpackhi_epi16(words, _mm_setzero_si128()); }));
-}
-
+// The same to nearest, though the sum needs 18 bits: an estimate that is never too high takes out so much that the
+// rest fits a lane, wrap as it may on the way. rest x 29382 / 2^24 is (rest - 1) / 571, rounded down.
 WordLanes gaussMean(WordLanes outer, WordLanes inner, WordLanes centre) {
-  return {gaussMean(outer.low, inner.low, centre.low), gaussMean(outer.high, inner.high, centre.high)};
+  const WordLanes half = {_mm_avg_epu16(inner.low, centre.low), _mm_avg_epu16(inner.high, centre.high)};
+  const WordLanes estimate = highProduct(half, 2 * 65536 / 571);
+  const WordLanes rest = outer + inner + centre + 286 - 571 * estimate;
+  return estimate + (highProduct(rest, 29382) >> 8);
 }
 
 template <class T>
@@ -99,20 +95,26 @@ void makeTapRows(const void* srcRow, void* outerTaps, void* innerTaps, void* cen
 
 template <template <class> class Mask, class T, class L, class Out = T>
 void sumTapRows(const void* const (&rows)[5], void* dstRow, ptrdiff_t count) {
-  passOverRows<T, L, typename Mask<T>::Tap, Out>(rows, dstRow, count, [](auto w) { return Mask<T>::result(w); });
+  using Tap = typename Mask<T>::Tap;
+  const auto result = [](auto w) { return Mask<T>::result(w); };
+  if constexpr (std::is_same_v<Mask<T>, Gauss<uint8_t>>) {
+    // The lanes know one rounding mode only. In any other the row goes element by element, like one of a wider type.
+    if (CpuGetMxcsr() & kMxcsrRoundingBits) return passOverRows<Tap, L, Tap, Out>(rows, dstRow, count, result);
+  }
+  passOverRows<T, L, Tap, Out>(rows, dstRow, count, result);
 }
 
 }  // namespace
 
-#define DEFINE_ROW_FUNCTION(name, ...)                                                                  \
+#define DEFINE_ROW_FUNCTION(name, ...)                                                                 \
   void name(const void* srcRow, void* outerTaps, void* innerTaps, void* centreTaps, ptrdiff_t count) { \
-    makeTapRows<__VA_ARGS__>(srcRow, outerTaps, innerTaps, centreTaps, count);                          \
+    makeTapRows<__VA_ARGS__>(srcRow, outerTaps, innerTaps, centreTaps, count);                         \
   }
-#define DEFINE_TAP_ROWS(Mask, type)                                                                  \
-  DEFINE_ROW_FUNCTION(IN_BUILD(FixedFilter##Mask##5x5Load_##type##_C1), Mask, Element_##type, C1)    \
-  DEFINE_ROW_FUNCTION(IN_BUILD(FixedFilter##Mask##5x5Load_##type##_C3), Mask, Element_##type, C3)    \
-  DEFINE_ROW_FUNCTION(IN_BUILD(FixedFilter##Mask##5x5Load_##type##_C4), Mask, Element_##type, C4)    \
-  DEFINE_FIVE_ROW_KERNEL(OWN_NAME(TAP_SUM_ROW(Mask, type)), sumTapRows<Mask, Element_##type, C1>)    \
+#define DEFINE_TAP_ROWS(Mask, type)                                                               \
+  DEFINE_ROW_FUNCTION(IN_BUILD(FixedFilter##Mask##5x5Load_##type##_C1), Mask, Element_##type, C1) \
+  DEFINE_ROW_FUNCTION(IN_BUILD(FixedFilter##Mask##5x5Load_##type##_C3), Mask, Element_##type, C3) \
+  DEFINE_ROW_FUNCTION(IN_BUILD(FixedFilter##Mask##5x5Load_##type##_C4), Mask, Element_##type, C4) \
+  DEFINE_FIVE_ROW_KERNEL(OWN_NAME(TAP_SUM_ROW(Mask, type)), sumTapRows<Mask, Element_##type, C1>) \
   DEFINE_FIVE_ROW_KERNEL(IN_BUILD(FixedFilter##Mask##5x5Row_##type##_AC4), sumTapRows<Mask, Element_##type, AC4>)
 FOR_EACH_FIXED_TYPE(DEFINE_TAP_ROWS, Laplace)
 FOR_EACH_FIXED_TYPE(DEFINE_TAP_ROWS, Gauss)

@@ -14,7 +14,9 @@ Status filterByTapRows(const FixedFilterJob& job, FixedFilter5x5RowFunction* mak
   const auto outer = [&](ptrdiff_t y) { return rowAt(rings.data(), rowBytes, (y + 2) % 5); };
   const auto inner = [&](ptrdiff_t y) { return rowAt(rings.data(), rowBytes, 5 + (y + 2) % 4); };
   const auto centre = [&](ptrdiff_t y) { return rowAt(rings.data(), rowBytes, 9 + (y + 2) % 3); };
-  const auto takeIn = [&](ptrdiff_t y) { makeTaps(job.srcRow(y, 2), outer(y), inner(y), centre(y), job.rowElements()); };
+  const auto takeIn = [&](ptrdiff_t y) {
+    makeTaps(job.srcRow(y, 2), outer(y), inner(y), centre(y), job.rowElements());
+  };
 
   for (ptrdiff_t y = -2; y < 2; ++y) takeIn(y);
   for (ptrdiff_t y = 0; y < job.height; ++y) {
@@ -44,7 +46,7 @@ constexpr FixedFilterRowKernel* kLowpassC4Kernels[] = {BY_TYPE(Lowpass5x5Row, _C
 }  // namespace
 
 // AC4 is loaded as C4; all layouts but AC4 share a kernel.
-#define LOADS(filter, type)                                                                                       \
+#define LOADS(filter, type)                                                                               \
   IN_BUILD(FixedFilter##filter##5x5Load_##type##_C1), IN_BUILD(FixedFilter##filter##5x5Load_##type##_C4), \
       IN_BUILD(FixedFilter##filter##5x5Load_##type##_C3), IN_BUILD(FixedFilter##filter##5x5Load_##type##_C4)
 #define KERNELS(filter, type) OWN_NAME(TAP_SUM_ROW(filter, type)), IN_BUILD(FixedFilter##filter##5x5Row_##type##_AC4)
