@@ -1,6 +1,7 @@
 // The 48 effects, in the order in which the host sees them. Rows that share a class differ by their preset.
 #include "effects/effect_table.h"
 
+#include "effects/box.h"
 #include "effects/brightness.h"
 #include "effects/brightness_contrast_saturation.h"
 #include "effects/canny.h"
@@ -8,11 +9,15 @@
 #include "effects/color_matrix.h"
 #include "effects/contrast.h"
 #include "effects/cube.h"
+#include "effects/edge_detect.h"
 #include "effects/emboss.h"
 #include "effects/film_color.h"
 #include "effects/film_mono.h"
 #include "effects/gamma.h"
 #include "effects/gray.h"
+#include "effects/guess.h"
+#include "effects/linear.h"
+#include "effects/lowpass.h"
 #include "effects/median.h"
 #include "effects/mirror.h"
 #include "effects/morphology.h"
@@ -28,15 +33,15 @@
 namespace vantrel {
 
 constinit const std::array<EffectTableRow, 48> gEffectTable = {{
-    {"Box", 1001, 6, nullptr},
+    {"Box", 1001, 6, Box::Create},
     {"Canny", 1002, 6, Canny::Create},
     {"Min Filter", 1003, 6, MinFilter::Create},
     {"Dilate", 1006, 6, Dilate::Create},
     {"Erode", 1007, 6, Erode::Create},
-    {"Edge Detect", 1008, 6, nullptr},
+    {"Edge Detect", 1008, 6, EdgeDetect::Create},
     {"Film Mono", 1010, 6, FilmMono::Create},
-    {"Guess", 1011, 6, nullptr},
-    {"Linear", 1012, 6, nullptr},
+    {"Guess", 1011, 6, Guess::Create},
+    {"Linear", 1012, 6, Linear::Create},
     {"Emboss", 1034, 6, Emboss::Create},
     {"Old Film", 1035, 6, OldFilm::Create},
     {"Gray", 1036, 6, Gray::Create},
@@ -71,7 +76,7 @@ constinit const std::array<EffectTableRow, 48> gEffectTable = {{
     {"Pink", 1064, 6, CColorMask::Create, EffectArgs{1064}},
     {"Purple", 1065, 6, CColorMask::Create, EffectArgs{1065}},
     {"Old Picture", 1066, 6, CColorMask::Create, EffectArgs{1066}},
-    {"De-noise", 1067, 0, nullptr},
+    {"De-noise", 1067, 0, CLowpass::Create},
     {"Cube", 1070, 4, CCube::Create},
     {"Red/Blue", 1071, 6, StereoscopicVideo::Create},
     {"Red/Green", 1072, 6, StereoscopicVideo::Create},

@@ -1,0 +1,16 @@
+// De-noise: the mean of 3 x 3 pixels.
+#pragma once
+
+#include "effects/scratch.h"
+
+namespace vantrel {
+
+class CLowpass final : public Effect<CLowpass> {
+ public:
+  void ProcessFrame(Frame frame);
+
+ private:
+  PaddedFrame padded;
+};
+
+}  // namespace vantrel

@@ -1,0 +1,135 @@
+// Rows of weighted sums, for per-build sources. A kernel states its formula once, in terms of taps w[0], w[1], …, and
+// gets it applied along a row: to sixteen elements at a time where the image is of bytes, otherwise one by one.
+#pragma once
+
+#include "primitives/core/numbers.h"
+#include "primitives/core/simd.h"
+
+namespace vantrel {
+namespace {
+
+template <class T>
+constexpr bool kIsFloat = std::is_floating_point_v<T>;
+
+// Sixteen signed 16-bit numbers that compute like one, wrapping.
+struct WordLanes {
+  WordLanes(__m128i low, __m128i high) : low(low), high(high) {}
+  WordLanes(int16_t each) : low(_mm_set1_epi16(each)), high(low) {}
+  __m128i low, high;
+};
+
+inline WordLanes operator+(WordLanes a, WordLanes b) {
+  return {_mm_add_epi16(a.low, b.low), _mm_add_epi16(a.high, b.high)};
+}
+inline WordLanes operator-(WordLanes a, WordLanes b) {
+  return {_mm_sub_epi16(a.low, b.low), _mm_sub_epi16(a.high, b.high)};
+}
+// Not _mm_mullo_epi16: given a constant, the compiler makes a chain of shifts of it that takes twice as long.
+inline WordLanes operator*(WordLanes a, WordLanes b) {
+  const auto product = [](__m128i x, __m128i y) { return __m128i(__builtin_ia32_pmullw128(__v8hi(x), __v8hi(y))); };
+  return {product(a.low, b.low), product(a.high, b.high)};
+}
+inline WordLanes operator&(WordLanes a, WordLanes b) { return {a.low & b.low, a.high & b.high}; }
+inline WordLanes operator>>(WordLanes a, int bits) {
+  return {_mm_srai_epi16(a.low, bits), _mm_srai_epi16(a.high, bits)};
+}
+
+// The upper half of the product of two unsigned 16-bit numbers.
+inline int32_t highProduct(int32_t a, int16_t b) { return a * b >> 16; }
+inline WordLanes highProduct(WordLanes a, WordLanes b) {
+  return {_mm_mulhi_epu16(a.low, b.low), _mm_mulhi_epu16(a.high, b.high)};
+}
+
+// sum / 2^bits, rounded to nearest with ties to even.
+template <class Number>
+Number shiftToNearestEven(Number sum, int bits) {
+  return (sum + ((1 << (bits - 1)) - 1) + ((sum >> bits) & 1)) >> bits;
+}
+
+// The order of a float sum depends on where it stands in its row. A row is made of blocks of eight elements, then
+// perhaps a group of four, then up to three single elements.
+enum class Place { FirstHalf, SecondHalf, LastGroup, Single };
+
+// The two kinds of position in a row. A position reads and writes the rows that it is given at its own index.
+
+struct OneElement {
+  ptrdiff_t index, count;
+
+  Place place() const {
+    if (index < (count & -8)) return index % 8 < 4 ? Place::FirstHalf : Place::SecondHalf;
+    return index < (count & -4) ? Place::LastGroup : Place::Single;
+  }
+
+  // An int32_t or a float.
+  template <class T>
+  auto read(const T* row) const {
+    return +load<T>(row + index);
+  }
+
+  template <class L, class T, class Number>
+  void write(L, T* row, Number value) const {
+    if (L::kKeepsFourth && index % 4 == 3) return;
+    if constexpr (sizeof(T) < 4) {
+      store<T>(row + index, saturate<T>(+value));
+    } else {
+      store<T>(row + index, value);
+    }
+  }
+};
+
+struct SixteenElements {
+  ptrdiff_t index;
+
+  WordLanes read(const uint8_t* row) const { return {widenLow(load8(row + index)), widenLow(load8(row + index + 8))}; }
+  template <class Word>
+  requires(sizeof(Word) == 2) WordLanes read(const Word* row)
+  const { return {load16(row + index), load16(row + index + 8)}; }
+
+  template <class L>
+  void write(L, uint8_t* row, WordLanes values) const {
+    const __m128i bytes = _mm_packus_epi16(values.low, values.high);
+    store16(row + index, L::kKeepsFourth ? keepFourth(bytes, load16(row + index)) : bytes);
+  }
+  template <class Word>
+  requires(sizeof(Word) == 2) void write(C1, Word* row, WordLanes values) const {
+    store16(row + index, values.low);
+    store16(row + index + 8, values.high);
+  }
+  void write(C1, int32_t* row, WordLanes values) const {
+    const __m128i lowSigns = _mm_srai_epi16(values.low, 15), highSigns = _mm_srai_epi16(values.high, 15);
+    store16(row + index, _mm_unpacklo_epi16(values.low, lowSigns));
+    store16(row + index + 4, _mm_unpackhi_epi16(values.low, lowSigns));
+    store16(row + index + 8, _mm_unpacklo_epi16(values.high, highSigns));
+    store16(row + index + 12, _mm_unpackhi_epi16(values.high, highSigns));
+  }
+};
+
+// Calls body(position) until `count` elements of an image of Ts are covered.
+template <class T, class Body>
+[[gnu::flatten]] void alongRow(ptrdiff_t count, Body body) {
+  ptrdiff_t i = 0;
+  if constexpr (std::is_same_v<T, uint8_t>) {
+#pragma GCC unroll 2
+    for (; i < (count & -16); i += 16) body(SixteenElements{i});
+  }
+  for (; i < count; ++i) body(OneElement{i, count});
+}
+
+// The values under a mask: tap k lies k x step bytes behind the first. Only the taps that are asked for are read.
+template <class In, class Position>
+struct Taps {
+  const In* first;
+  ptrdiff_t step;
+  Position at;
+
+  auto operator[](int k) const { return at.read(rowAt(first, step, k)); }
+};
+
+// dst[i] = formula(the taps that start at first[i]), for an image of Ts in the layout L.
+template <class T, class L, class In, class Out, class Formula>
+void applyTaps(const In* first, ptrdiff_t step, Out* dst, ptrdiff_t count, Formula formula) {
+  alongRow<T>(count, [&](auto at) { at.write(L(), dst, formula(Taps<In, decltype(at)>{first, step, at})); });
+}
+
+}  // namespace
+}  // namespace vantrel
