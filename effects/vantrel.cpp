@@ -36,7 +36,7 @@ const char* Vantrel_EffectName(int32_t id) {
 
 VantrelEffect* Vantrel_NewInstance(int32_t id) {
   const EffectTableRow* row = findRow(id);
-  Effect_Base* effect = row && row->factory ? row->factory() : nullptr;
+  Effect_Base* effect = row ? row->factory() : nullptr;
   if (effect && row->preset) effect->SetEffectArgs(row->preset->data());
   return reinterpret_cast<VantrelEffect*>(effect);
 }

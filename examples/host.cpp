@@ -79,10 +79,7 @@ class Page {
 void showEffect(const Library& library, int32_t id, Picture frame, Page& page) {
   std::string caption = library.EffectName(id);
   VantrelEffect* effect = library.NewInstance(id);
-  if (!effect) {
-    std::cerr << caption << " could not be created\n";
-    return;
-  }
+  if (!effect) throw std::runtime_error(caption + " could not be created");
   if (const auto settings = kSettings.find(id); settings != kSettings.end()) {
     library.SetEffectArgs(effect, settings->second.data());
     caption += ", set to";

@@ -140,9 +140,7 @@ TEST_P(EveryEffect, RunsOnSeveralThreadsAtOnce) {
 
 std::vector<int32_t> allIds() {
   std::vector<int32_t> ids;
-  for (const EffectTableRow& row : gEffectTable) {
-    if (row.factory) ids.push_back(row.id);
-  }
+  for (const EffectTableRow& row : gEffectTable) ids.push_back(row.id);
   return ids;
 }
 
