@@ -9,9 +9,10 @@
 namespace vantrel {
 namespace {
 
+// What has no nearest integer, such as the NaN and the infinities of a perspective mapping, counts as 0.
 template <class Element>
 void sampleNearestEven(const SampleSource<Element>& src, float x, float y, PixelView<Element> dst) {
-  copyPixel(src.pixels.at(minOf(nearestInt(x), src.maxX), minOf(nearestInt(y), src.maxY)), dst);
+  copyPixel(src.pixels.at(clamp(nearestInt(x), 0, src.maxX), clamp(nearestInt(y), 0, src.maxY)), dst);
 }
 
 template <class Element, PointSampler<Element>* sample>
