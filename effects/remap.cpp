@@ -42,7 +42,8 @@ struct Maps {
 int32_t ExplodeCoord(int32_t at, int32_t length, int32_t radius, uint32_t& seed) {
   if (seed == 0) seed = uint32_t(PerformanceCounter());
   seed = seed * 214013 + 2531011;
-  const int32_t draw = seed >> 16 & 0x7FFF, low = maxOf(at - radius, 0), high = minOf(at + radius, length - 1);
+  const int32_t draw = (seed >> 16) & 0x7FFF;
+  const int32_t low = maxOf(at - radius, 0), high = minOf(at + radius, length - 1);
   return high > low ? low + draw % (high - low) : low;
 }
 
@@ -117,6 +118,7 @@ int32_t CRemap::GetEffectArgs(int32_t* args) {
   return Effect_GetTwoArgs(param1, param2, args + 1);
 }
 
+// False for an unknown mode.
 bool CRemap::BuildMaps(ImageSize size) {
   const Maps maps = {xMap.data<float>(), yMap.data<float>(), size};
   switch (mode) {
@@ -145,9 +147,11 @@ void CRemap::RebuildMaps() {
   if (mapSize.width > 0) setUp(mapSize);
 }
 
+// An object also sets up again when another one has set up for another size in the meantime.
 void CRemap::ProcessFrame(Frame frame) {
   const ImageSize size = frame.size();
-  if (mapSize.width != size.width || mapSize.height != size.height || !gRemapCache.isFor(size)) {
+  const bool mapsFit = mapSize.width == size.width && mapSize.height == size.height;
+  if (!mapsFit || !gRemapCache.isFor(size)) {
     if (!setUp(size)) return;
     gRemapCache.note(this, size);
   }
