@@ -134,7 +134,7 @@ inline bool paysToShrinkInOnePass(const ResizeInterior& interior) {
   return 4 * srcRows >= 7 * last;
 }
 
-// Blank groups are worth looking for: up to half of a turned frame's image is empty corners.
+// Destination row y. Blank groups are worth looking for: up to half of a turned frame's image is empty corners.
 inline void shrinkRow(const ResizeInterior& interior, ptrdiff_t y) {
   const uint8_t* src = static_cast<const uint8_t*>(interior.pSrc);
   const ptrdiff_t step = interior.srcStep, width = interior.width;
@@ -146,14 +146,14 @@ inline void shrinkRow(const ResizeInterior& interior, ptrdiff_t y) {
   const int32_t* xIndex = interior.xIndex;
   const uint16_t* xWeights = static_cast<const uint16_t*>(interior.xWeights);
 
-  const auto writeGroup = [&](ptrdiff_t x) {
+  for (ptrdiff_t done = 0; done < width; done += 4) {
+    const ptrdiff_t x = minOf(done, width - 4);  // the last group may overlap the one before
     const ColumnGroup group(xIndex, xWeights, x);
     group.prefetchFrom(nextUpper);
     group.prefetchFrom(nextUpper + step);
     const bool blank = group.isBlank(near, far);
     store16(dstRow + 4 * x, blank ? _mm_setzero_si128() : blend.bytes(group.filter(near), group.filter(far)));
-  };
-  for (ptrdiff_t x = 0; x < width; x += 4) writeGroup(minOf(x, width - 4));  // the last group may overlap
+  }
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 // A family is a class template over the element type. It derives from a PassFormat and has two static functions:
 //   filterRow<Channels>(srcRow, interior, workRow)
 //   combineRows<KeepsFourth>(dstRow, count, rowWeights, rows)
+// `count` is that of the values in a work row, so for AC4 three for each pixel.
 // The macros at the end give them their names and build the family's interior functions from them.
 #pragma once
 
