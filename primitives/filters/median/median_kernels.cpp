@@ -1,5 +1,6 @@
 // The medians of small centred windows, 16 bytes at a time, down bands of rows. A row is a run of elements whose
 // neighbours lie one pixel away, so one body per window and element type serves every layout.
+#include "primitives/core/simd.h"
 #include "primitives/filters/median/candidates.h"
 #include "primitives/filters/median/median.h"
 
@@ -8,6 +9,7 @@ namespace {
 
 // Higher bands sort fewer rows twice, but overflow the first-level cache when the step is a multiple of 4096.
 constexpr ptrdiff_t kBandRows = 12;
+static_assert(kBandRows % 2 == 0, "the squares go down two rows at a time");
 // A band has more rows than the processor follows by itself, so each row is fetched this far ahead.
 constexpr ptrdiff_t kPrefetchBytes = 128;
 
@@ -23,8 +25,8 @@ struct Cursor {
 
   void putAndMoveDown(Lanes median) {
     store<Lanes>(dst, (median & ~kept) | (load<Lanes>(dst) & kept));
-    __builtin_prefetch(src + srcStep + kPrefetchBytes);
-    __builtin_prefetch(dst + kPrefetchBytes);
+    prefetch(src, srcStep + kPrefetchBytes);
+    prefetch(dst, kPrefetchBytes);
     src += srcStep;
     dst += dstStep;
   }
@@ -78,6 +80,7 @@ struct Square3x3 {
   template <class Lanes>
   static void filterDown(Cursor<Lanes> cursor, int rows) {
     auto above = sortedRow<3>(cursor, -1), centre = sortedRow<3>(cursor, 0);
+    // With a fixed bound the loop unrolls, and the sorted rows are handed down without being copied.
     UNROLLED for (int y = 0; y < kBandRows; y += 2) {
       if (y == rows) break;
       const auto below = sortedRow<3>(cursor, 1);
@@ -186,6 +189,7 @@ FOR_EACH_MEDIAN_MMX_KERNEL(DEFINE_MMX_KERNEL)
 #endif
 FOR_EACH_MEDIAN_COLUMN_KERNEL(DEFINE_COLUMN_KERNEL)
 
+// Each build has its own name for the sort of three vectors.
 #if BUILD_IS(Sse2)
 #define SORT_OF_THREE(type) MedianNetwork3_##type##_Mmx
 #elif BUILD_IS(Ssse3)

@@ -75,8 +75,8 @@ class Strips {
 struct UpcomingRows {
   void prefetchGroup(ptrdiff_t x) const {
     UNROLLED for (int i = 0; i < kGroup; ++i) {
-      __builtin_prefetch(src + 4 * kStrips * (x + i));
-      __builtin_prefetch(dst + 4 * kStrips * (x + i));
+      prefetch(src, 4 * kStrips * (x + i));
+      prefetch(dst, 4 * kStrips * (x + i));
     }
   }
 
@@ -111,7 +111,7 @@ WHOLE_NETWORK void addApart(const A& __restrict a, const B& __restrict b, Sum& _
 template <int Side>
 class RowPairFilter {
  public:
-  // `rows` are the planes that the windows cover, from the top.
+  // `rows` are the planes that the windows cover, from the top. Columns are sorted just ahead of the groups.
   void run(const Bytes* const (&rows)[Side + 1], ptrdiff_t length, Bytes* upper, Bytes* lower, UpcomingRows upcoming) {
     for (ptrdiff_t x = 0, sorted = 0; x < length; x += kGroup) {
       upcoming.prefetchGroup(x);
@@ -188,6 +188,7 @@ class RowPairFilter {
     }
   }
 
+  // Each reaches as far back as a group of 9 x 9 windows does: 12 columns, 5 pairs, 4 quads.
   Latest<Column, 16> columns;
   Latest<Part<2 * kShared>, 8> pairs;  // pair i is columns 2 i + 1 and 2 i + 2
   Latest<Part<4 * kShared>, 4> quads;  // for 9 x 9: quad i is pairs i and i + 1
