@@ -24,24 +24,27 @@ void flushRow(Real* accumRow, Element* dst, int32_t width, int32_t stride) {
   forEachChannel<Channels>(width, stride, [=](ptrdiff_t i) { accumRow[i] = 0; });
 }
 
-// Adds the taps in turn, a stretch of the row at a time so that its sums stay in the first-level cache.
+// Adds the taps, an odd number, in turn: a stretch of the row at a time so that its sums stay in the first-level cache.
 template <int Channels, class Element, class Real>
 void filterColumns(const Real* ring, Element* dst, int32_t taps, int32_t width, int32_t first, const Real* weights,
                    int32_t stride) {
   constexpr int32_t kStretch = 256;  // pixels
   Real sums[kStretch * 4];
-  const ptrdiff_t pixel = strideOf<Channels>(stride == 3 ? 3 : 4);
+  stride = strideOf<Channels>(stride == 3 ? 3 : 4);
+  const ptrdiff_t rowLength = ptrdiff_t(width) * stride;
   for (ptrdiff_t begin = 0; begin < width; begin += kStretch) {
     const int32_t length = minOf<ptrdiff_t>(kStretch, width - begin);
-    const auto tapRow = [&](int32_t k) { return ring + (ptrdiff_t((first + k) % taps) * width + begin) * pixel; };
+    const auto tapRow = [&](int32_t k) { return ring + (first + k) % taps * rowLength + begin * stride; };
     const Real* top = tapRow(0);
-    forEachChannel<Channels>(length, pixel, [&](ptrdiff_t i) { sums[i] = top[i] * weights[0]; });
+    forEachChannel<Channels>(length, stride, [&](ptrdiff_t i) { sums[i] = top[i] * weights[0]; });
     for (int32_t k = 1; k < taps; k += 2) {
       const Real *upper = tapRow(k), *lower = tapRow(k + 1);
-      forEachChannel<Channels>(
-          length, pixel, [&](ptrdiff_t i) { sums[i] = (sums[i] + upper[i] * weights[k]) + lower[i] * weights[k + 1]; });
+      const auto addTwoTaps = [&](ptrdiff_t i) {
+        sums[i] = sums[i] + upper[i] * weights[k] + lower[i] * weights[k + 1];
+      };
+      forEachChannel<Channels>(length, stride, addTwoTaps);
     }
-    storeSums<Channels>(sums, dst + begin * pixel, length, pixel);
+    storeSums<Channels>(sums, dst + begin * stride, length, stride);
   }
 }
 

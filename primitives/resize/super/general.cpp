@@ -41,9 +41,10 @@ class FootprintWalk {
   Footprint current;
 };
 
-// A share is taken in double precision and rounded to a float before it is added.
+// A share is taken in double precision and rounded to a float before it is added. Not inlined, to have it once.
 template <int Channels, class Element>
-void addShare(const Element* row, double share, float* __restrict sums, int32_t width, int32_t stride) {
+[[gnu::noinline]] void addShare(const Element* row, double share, float* __restrict sums, int32_t width,
+                                int32_t stride) {
   forEachChannel<Channels>(width, stride, [=](ptrdiff_t i) { sums[i] += float(load<Element>(row + i) * share); });
 }
 
