@@ -51,7 +51,7 @@ class RunBlender {
  private:
   // A turned row crosses the source's rows, which no processor foresees. So that they stay in the cache, a band of
   // rows is done in strips one run wide, and each group asks for the memory of the one a few rows below it.
-  static constexpr ptrdiff_t kRunGroups = 16, kRunPixels = kRunGroups * kGroupPixels, kBandRows = 64, kRowsAhead = 4;
+  static constexpr ptrdiff_t kRunGroups = 32, kRunPixels = kRunGroups * kGroupPixels, kBandRows = 64, kRowsAhead = 4;
 
   // Whether a predicted point has all four samples in the source, even if it is off by a quarter of a weight's step.
   bool isInside(const Track& track, ptrdiff_t column) const {
@@ -116,16 +116,27 @@ class RunBlender {
     track.next += groups * kGroupPixels;
   }
 
+  // A group's upper samples are fetched before the one in front of it is blended, which hides their way from memory.
   void blendGroups(const GroupPrediction* predictions, ptrdiff_t groups, const uint8_t* from, uint8_t* to) const {
     const uint8_t* const below = from + 4 * rowPixels;
     const ptrdiff_t fromAhead = 4 * srcAhead, toAhead = kRowsAhead * job.dst.step;
-    for (ptrdiff_t g = 0; g < groups; ++g, to += 4 * kGroupPixels) {
-      GroupPlaces places;
+    GroupPlaces places;
+    const auto locate = [&](ptrdiff_t g) {
       for (int k = 0; k < kGroupPixels; ++k) places[k] = pattern[g].whole[k] + predictions[g].carries[k];
       for (int k = 0; k < kGroupPixels; k += 2) prefetch(from, fromAhead + 4 * places[k]);
+    };
+
+    locate(0);
+    Samples upper = gather(from, places), lower = gather(below, places);
+    for (ptrdiff_t g = 1; g < groups; ++g, to += 4 * kGroupPixels) {
+      locate(g);
+      const Samples nextUpper = gather(from, places);
       prefetch(to, toAhead);
-      blendGroup<L>(gather(from, places), gather(below, places), predictions[g].weights, to);
+      blendGroup<L>(upper, lower, predictions[g - 1].weights, to);
+      upper = nextUpper;
+      lower = gather(below, places);
     }
+    blendGroup<L>(upper, lower, predictions[groups - 1].weights, to);
   }
 
   // Has the walk compute the columns from `first` to before `end`.

@@ -21,7 +21,7 @@ struct Fixed {
 
   static Fixed below(double coord) { return {int64_t(floor(coord * kOne))}; }
   ptrdiff_t whole() const { return units >> kFractionBits; }
-  int16_t weight() const { return (units >> kGuardBits) & (kWeightOne - 1); }
+  int16_t doubledWeight() const { return int16_t(2 * ((units >> kGuardBits) & (kWeightOne - 1))); }
   int16_t guard() const { return int16_t(units); }
 
   int64_t units;
@@ -42,9 +42,9 @@ struct GroupPattern {
   };
 
   void set(ptrdiff_t pixel, Fixed dx, Fixed dy, ptrdiff_t rowPixels) {
-    x.weights[pixel] = dx.weight();
+    x.weights[pixel] = dx.doubledWeight();
     x.guards[pixel] = dx.guard();
-    y.weights[pixel] = dy.weight();
+    y.weights[pixel] = dy.doubledWeight();
     y.guards[pixel] = dy.guard();
     whole[pixel] = dy.whole() * rowPixels + dx.whole();
   }
@@ -67,7 +67,7 @@ class RunOrigin {
   // roundings down to fixed point, a prediction is too low by less than 2 drift + 2.
   RunOrigin(double coord, int32_t drift)
       : start{Fixed::below(coord).units + Fixed::kWeightStep / 2 - drift},
-        weight(_mm_set1_epi16(start.weight())),
+        weight(_mm_set1_epi16(int16_t(start.doubledWeight() + 1))),
         guard(_mm_set1_epi16(int16_t(start.guard() + INT16_MIN))) {}
 
   ptrdiff_t whole() const { return start.whole(); }
@@ -77,7 +77,8 @@ class RunOrigin {
     return _mm_add_epi16(guard, load<__m128i>(offsets.guards));
   }
 
-  // Its weights, plus kWeightOne where they carry into the next pixel.
+  // Its doubled weights in bits 1 to 14, and in bit 15 their carry into the next pixel. Bit 0 of `weight` is set, so
+  // that it passes on a carry from the guard bits.
   __m128i weights(const GroupPattern::Fractions& offsets) const {
     const __m128i guardsWrapped = _mm_cmpgt_epi16(guard, guards(offsets));
     return _mm_sub_epi16(_mm_add_epi16(weight, load<__m128i>(offsets.weights)), guardsWrapped);
@@ -102,13 +103,11 @@ class RunPredictor {
   ptrdiff_t firstPixel() const { return y.whole() * rowPixels + x.whole(); }
 
   void predict(const GroupPattern& pattern, GroupPrediction& group) const {
-    const __m128i fraction = _mm_set1_epi16(kWeightOne - 1), oneRow = _mm_set1_epi16(int16_t(rowPixels));
-    const auto doubledWeights = [=](__m128i sums) { return _mm_slli_epi16(sums & fraction, 1); };
+    const __m128i weightBits = _mm_set1_epi16(2 * (kWeightOne - 1)), oneRow = _mm_set1_epi16(int16_t(rowPixels));
     const __m128i xSums = x.weights(pattern.x), ySums = y.weights(pattern.y);
     const __m128i highestGuards = _mm_max_epi16(x.guards(pattern.x), y.guards(pattern.y));
-    group.weights = {doubledWeights(xSums), doubledWeights(ySums)};
-    store16(group.carries,
-            _mm_add_epi16(_mm_srli_epi16(xSums, kWeightBits), _mm_cmpgt_epi16(ySums, fraction) & oneRow));
+    group.weights = {xSums & weightBits, ySums & weightBits};
+    store16(group.carries, _mm_add_epi16(_mm_srli_epi16(xSums, 15), _mm_srai_epi16(ySums, 15) & oneRow));
     group.inDoubt = _mm_movemask_epi8(_mm_cmpgt_epi16(highestGuards, lastSureGuard));
   }
 
