@@ -99,7 +99,7 @@ class RunBlender {
     }
   }
 
-  [[gnu::noinline]] void blendRun(Track& track, ptrdiff_t groups) const {
+  [[gnu::noinline, gnu::flatten]] void blendRun(Track& track, ptrdiff_t groups) const {
     const RunPredictor predictor(track.xAt(track.next), track.yAt(track.next), track.drift, rowPixels);
     GroupPrediction predictions[kRunGroups];
     int32_t anyInDoubt = 0;
