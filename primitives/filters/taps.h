@@ -34,6 +34,10 @@ inline WordLanes operator>>(WordLanes a, int bits) {
   return {_mm_srai_epi16(a.low, bits), _mm_srai_epi16(a.high, bits)};
 }
 
+// To and from bytes; the way back saturates.
+inline WordLanes toWords(__m128i bytes) { return {widenLow(bytes), widenHigh(bytes)}; }
+inline __m128i toBytes(WordLanes words) { return _mm_packus_epi16(words.low, words.high); }
+
 // The upper half of the product of two unsigned 16-bit numbers.
 inline int32_t highProduct(int32_t a, int16_t b) { return a * b >> 16; }
 inline WordLanes highProduct(WordLanes a, WordLanes b) {
@@ -80,27 +84,20 @@ struct OneElement {
 struct SixteenElements {
   ptrdiff_t index;
 
-  WordLanes read(const uint8_t* row) const { return {widenLow(load8(row + index)), widenLow(load8(row + index + 8))}; }
+  WordLanes read(const uint8_t* row) const { return toWords(load16(row + index)); }
   template <class Word>
   requires(sizeof(Word) == 2) WordLanes read(const Word* row)
   const { return {load16(row + index), load16(row + index + 8)}; }
 
   template <class L>
   void write(L, uint8_t* row, WordLanes values) const {
-    const __m128i bytes = _mm_packus_epi16(values.low, values.high);
+    const __m128i bytes = toBytes(values);
     store16(row + index, L::kKeepsFourth ? keepFourth(bytes, load16(row + index)) : bytes);
   }
   template <class Word>
   requires(sizeof(Word) == 2) void write(C1, Word* row, WordLanes values) const {
     store16(row + index, values.low);
     store16(row + index + 8, values.high);
-  }
-  void write(C1, int32_t* row, WordLanes values) const {
-    const __m128i lowSigns = _mm_srai_epi16(values.low, 15), highSigns = _mm_srai_epi16(values.high, 15);
-    store16(row + index, _mm_unpacklo_epi16(values.low, lowSigns));
-    store16(row + index + 4, _mm_unpackhi_epi16(values.low, lowSigns));
-    store16(row + index + 8, _mm_unpacklo_epi16(values.high, highSigns));
-    store16(row + index + 12, _mm_unpackhi_epi16(values.high, highSigns));
   }
 };
 
@@ -113,6 +110,14 @@ template <class T, class Body>
     for (; i < (count & -16); i += 16) body(SixteenElements{i});
   }
   for (; i < count; ++i) body(OneElement{i, count});
+}
+
+// Calls body(index) until groups of Size cover `count`, which is at least Size. The last may overlap the one before it.
+template <int Size, class Body>
+[[gnu::flatten]] void coverWithGroups(ptrdiff_t count, Body body) {
+  const ptrdiff_t last = count - Size;
+  for (ptrdiff_t i = 0; i < last; i += Size) body(i);
+  body(last);
 }
 
 // The values under a mask: tap k lies k x step bytes behind the first. Only the taps that are asked for are read.

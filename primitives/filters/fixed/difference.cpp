@@ -21,10 +21,7 @@ void differenceRow(const uint8_t* src1, const uint8_t* src2, uint8_t* dst, ptrdi
 // Applies a formula to sixteen bytes in 16 bits, and limits its results to 255.
 template <class Formula>
 auto inWords(Formula formula) {
-  return [=](__m128i bytes) {
-    const WordLanes words = formula(WordLanes(widenLow(bytes), widenHigh(bytes)));
-    return _mm_packus_epi16(words.low, words.high);
-  };
+  return [=](__m128i bytes) { return toBytes(formula(toWords(bytes))); };
 }
 
 // The fill exists for SSE2 and SSSE3; the later builds use the SSE2 one.
