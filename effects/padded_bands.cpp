@@ -5,7 +5,7 @@ namespace vantrel {
 namespace {
 
 // A band and its copy fit the second-level cache together.
-constexpr int64_t kBandBytes = 256 * 1024;
+constexpr int64_t kBandBytes = 192 * 1024;
 // A filter takes in the rows above a band before its first result. This many rows per row of border repay that.
 constexpr int32_t kLeastRowsPerBorderRow = 8;
 

@@ -11,38 +11,43 @@ namespace {
 template <class T>
 constexpr bool kIsFloat = std::is_floating_point_v<T>;
 
-// Sixteen signed 16-bit numbers that compute like one, wrapping.
-struct WordLanes {
-  WordLanes(__m128i low, __m128i high) : low(low), high(high) {}
-  WordLanes(int16_t each) : low(_mm_set1_epi16(each)), high(low) {}
-  __m128i low, high;
+// Eight signed 16-bit numbers that compute like one, wrapping.
+struct EightWords {
+  EightWords(__m128i lanes) : lanes(lanes) {}
+  EightWords(int16_t each) : lanes(_mm_set1_epi16(each)) {}
+  __m128i lanes;
 };
 
-inline WordLanes operator+(WordLanes a, WordLanes b) {
-  return {_mm_add_epi16(a.low, b.low), _mm_add_epi16(a.high, b.high)};
-}
-inline WordLanes operator-(WordLanes a, WordLanes b) {
-  return {_mm_sub_epi16(a.low, b.low), _mm_sub_epi16(a.high, b.high)};
-}
+inline EightWords operator+(EightWords a, EightWords b) { return _mm_add_epi16(a.lanes, b.lanes); }
+inline EightWords operator-(EightWords a, EightWords b) { return _mm_sub_epi16(a.lanes, b.lanes); }
+inline EightWords operator&(EightWords a, EightWords b) { return a.lanes & b.lanes; }
+inline EightWords operator>>(EightWords a, int bits) { return _mm_srai_epi16(a.lanes, bits); }
 // Not _mm_mullo_epi16: given a constant, the compiler makes a chain of shifts of it that takes twice as long.
-inline WordLanes operator*(WordLanes a, WordLanes b) {
-  const auto product = [](__m128i x, __m128i y) { return __m128i(__builtin_ia32_pmullw128(__v8hi(x), __v8hi(y))); };
-  return {product(a.low, b.low), product(a.high, b.high)};
-}
-inline WordLanes operator&(WordLanes a, WordLanes b) { return {a.low & b.low, a.high & b.high}; }
-inline WordLanes operator>>(WordLanes a, int bits) {
-  return {_mm_srai_epi16(a.low, bits), _mm_srai_epi16(a.high, bits)};
+inline EightWords operator*(EightWords a, EightWords b) {
+  return __m128i(__builtin_ia32_pmullw128(__v8hi(a.lanes), __v8hi(b.lanes)));
 }
 
-// To and from bytes; the way back saturates.
-inline WordLanes toWords(__m128i bytes) { return {widenLow(bytes), widenHigh(bytes)}; }
-inline __m128i toBytes(WordLanes words) { return _mm_packus_epi16(words.low, words.high); }
+// Twice as many: what a vector of bytes becomes.
+struct SixteenWords {
+  SixteenWords(EightWords low, EightWords high) : low(low), high(high) {}
+  SixteenWords(int16_t each) : low(each), high(each) {}
+  EightWords low, high;
+};
+
+inline SixteenWords operator+(SixteenWords a, SixteenWords b) { return {a.low + b.low, a.high + b.high}; }
+inline SixteenWords operator-(SixteenWords a, SixteenWords b) { return {a.low - b.low, a.high - b.high}; }
+inline SixteenWords operator&(SixteenWords a, SixteenWords b) { return {a.low & b.low, a.high & b.high}; }
+inline SixteenWords operator>>(SixteenWords a, int bits) { return {a.low >> bits, a.high >> bits}; }
+inline SixteenWords operator*(SixteenWords a, SixteenWords b) { return {a.low * b.low, a.high * b.high}; }
+
+// From and to bytes; the way back saturates.
+inline SixteenWords toWords(__m128i bytes) { return {widenLow(bytes), widenHigh(bytes)}; }
+inline __m128i toBytes(SixteenWords words) { return _mm_packus_epi16(words.low.lanes, words.high.lanes); }
 
 // The upper half of the product of two unsigned 16-bit numbers.
 inline int32_t highProduct(int32_t a, int16_t b) { return a * b >> 16; }
-inline WordLanes highProduct(WordLanes a, WordLanes b) {
-  return {_mm_mulhi_epu16(a.low, b.low), _mm_mulhi_epu16(a.high, b.high)};
-}
+inline EightWords highProduct(EightWords a, int16_t b) { return _mm_mulhi_epu16(a.lanes, _mm_set1_epi16(b)); }
+inline SixteenWords highProduct(SixteenWords a, int16_t b) { return {highProduct(a.low, b), highProduct(a.high, b)}; }
 
 // sum / 2^bits, rounded to nearest with ties to even.
 template <class Number>
@@ -84,20 +89,20 @@ struct OneElement {
 struct SixteenElements {
   ptrdiff_t index;
 
-  WordLanes read(const uint8_t* row) const { return toWords(load16(row + index)); }
+  SixteenWords read(const uint8_t* row) const { return toWords(load16(row + index)); }
   template <class Word>
-  requires(sizeof(Word) == 2) WordLanes read(const Word* row)
+  requires(sizeof(Word) == 2) SixteenWords read(const Word* row)
   const { return {load16(row + index), load16(row + index + 8)}; }
 
   template <class L>
-  void write(L, uint8_t* row, WordLanes values) const {
+  void write(L, uint8_t* row, SixteenWords values) const {
     const __m128i bytes = toBytes(values);
     store16(row + index, L::kKeepsFourth ? keepFourth(bytes, load16(row + index)) : bytes);
   }
   template <class Word>
-  requires(sizeof(Word) == 2) void write(C1, Word* row, WordLanes values) const {
-    store16(row + index, values.low);
-    store16(row + index + 8, values.high);
+  requires(sizeof(Word) == 2) void write(C1, Word* row, SixteenWords values) const {
+    store16(row + index, values.low.lanes);
+    store16(row + index + 8, values.high.lanes);
   }
 };
 

@@ -64,7 +64,8 @@ struct FixedPointMean {
 
 // writeMeans and slideDown once more, with a vector for each four-byte pixel.
 
-inline void writeFourByteMeans(const PixelSums* columns, uint8_t* dstRow, int32_t width, int32_t maskW, FixedPointMean mean) {
+inline void writeFourByteMeans(const PixelSums* columns, uint8_t* dstRow, int32_t width, int32_t maskW,
+                               FixedPointMean mean) {
   PixelSums window = {};
   for (ptrdiff_t x = 0; x < maskW - 1; ++x) window += columns[x];
   const auto nextMean = [&](ptrdiff_t x) {

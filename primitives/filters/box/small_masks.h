@@ -1,4 +1,5 @@
-// The fixed-point path for four-byte pixels and fewer than 128 cells, whose sums fit 16-bit lanes. For per-build sources.
+// The fixed-point path for four-byte pixels and fewer than 128 cells, whose sums fit 16-bit lanes. For per-build
+// sources.
 #pragma once
 
 #include "primitives/filters/taps.h"
@@ -13,7 +14,10 @@ class SmallMaskBox {
  public:
   // `work` has room for width + maskW + 2 columns of four words.
   SmallMaskBox(void* work, int32_t width, ImageSize mask, int32_t multiplier, int32_t shift)
-      : sums(static_cast<int16_t*>(work)), width(width), mask(mask), multiplier(int16_t(multiplier)),
+      : sums(static_cast<int16_t*>(work)),
+        width(width),
+        mask(mask),
+        multiplier(int16_t(multiplier)),
         upscale(int16_t(1 << (kLargestSmallMaskShift - shift))) {}
 
   // `top` is the first pixel of the first window.
@@ -32,7 +36,8 @@ class SmallMaskBox {
 
  private:
   void addToSums(auto change) const {
-    alongRow<uint8_t>(4 * (width + mask.width - 1), [=, sums = sums](auto at) { at.write(C1(), sums, at.read(sums) + change(at)); });
+    alongRow<uint8_t>(4 * (width + mask.width - 1),
+                      [=, sums = sums](auto at) { at.write(C1(), sums, at.read(sums) + change(at)); });
   }
 
   // (sum x multiplier + 2^(shift - 1)) >> shift, with both sides of the fraction raised to a shift of 18.
@@ -41,7 +46,9 @@ class SmallMaskBox {
   // A vector holds the windows of two pixels. It moves on by two: two columns enter each window, and two leave.
   void writeMeans(uint8_t* dstRow) const {
     const SmallMaskBox self = *this;
-    const auto columnPairs = [=](ptrdiff_t x) { return _mm_add_epi16(load16(self.sums + 4 * x), load16(self.sums + 4 * x + 4)); };
+    const auto columnPairs = [=](ptrdiff_t x) {
+      return _mm_add_epi16(load16(self.sums + 4 * x), load16(self.sums + 4 * x + 4));
+    };
     const auto advanced = [=](__m128i windows, ptrdiff_t x) {
       return _mm_add_epi16(windows, _mm_sub_epi16(columnPairs(x + self.mask.width), columnPairs(x)));
     };
@@ -51,7 +58,7 @@ class SmallMaskBox {
     ptrdiff_t x = 0;
     for (; x + 4 <= self.width; x += 4) {
       const __m128i next = advanced(windows, x);
-      SixteenElements{4 * x}.write(AC4(), dstRow, self.mean(WordLanes(windows, next)));
+      SixteenElements{4 * x}.write(AC4(), dstRow, self.mean(SixteenWords(windows, next)));
       windows = advanced(next, x + 2);
     }
     for (ptrdiff_t i = 4 * x; i < 4 * width; ++i) {

@@ -103,7 +103,7 @@ bool isSmallAndSymmetric(Mask mask, Division divide) {
 }
 
 // Rounded by the thread's mode.
-WordLanes scaled(WordLanes sums, float scale) {
+SixteenWords scaled(SixteenWords sums, float scale) {
   const auto four = [=](__m128i inUpperHalves) {
     return _mm_cvtps_epi32(_mm_cvtepi32_ps(inUpperHalves) * (scale / 65536));
   };
@@ -111,7 +111,7 @@ WordLanes scaled(WordLanes sums, float scale) {
     const __m128i zero = _mm_setzero_si128();
     return _mm_packs_epi32(four(_mm_unpacklo_epi16(zero, words)), four(_mm_unpackhi_epi16(zero, words)));
   };
-  return {eight(sums.low), eight(sums.high)};
+  return {eight(sums.low.lanes), eight(sums.high.lanes)};
 }
 
 // Each column of three pixels is weighed twice, as the side of a window and as its middle: four products in all.
@@ -119,11 +119,11 @@ template <class Divide>
 void convolveSymmetricBy(Images images, Mask mask, void* workBuffer, Divide divide) {
   const ptrdiff_t count = 4 * ptrdiff_t(images.width), step = images.srcStep;
   int16_t *const sides = static_cast<int16_t*>(workBuffer), *const middles = sides + count + 8;
-  const WordLanes corner = mask.at(0, 0), above = mask.at(1, 0), beside = mask.at(0, 1), centre = mask.at(1, 1);
+  const SixteenWords corner = mask.at(0, 0), above = mask.at(1, 0), beside = mask.at(0, 1), centre = mask.at(1, 1);
   for (ptrdiff_t y = 0; y < images.height; ++y) {
     coverWithGroups<16>(count + 8, [=, top = rowAt(images.corner, step, y)](ptrdiff_t i) {
       const SixteenElements at = {i};
-      const WordLanes outer = at.read(top) + at.read(top + 2 * step), inner = at.read(top + step);
+      const SixteenWords outer = at.read(top) + at.read(top + 2 * step), inner = at.read(top + step);
       at.write(C1(), sides, corner * outer + beside * inner);
       at.write(C1(), middles, above * outer + centre * inner);
     });
@@ -136,9 +136,10 @@ void convolveSymmetricBy(Images images, Mask mask, void* workBuffer, Divide divi
 
 void convolveSymmetric(Images images, Mask mask, Division divide, void* workBuffer) {
   if (divide.shift == 0) {
-    convolveSymmetricBy(images, mask, workBuffer, [=](WordLanes sums) { return scaled(sums, divide.scale); });
+    convolveSymmetricBy(images, mask, workBuffer, [=](SixteenWords sums) { return scaled(sums, divide.scale); });
   } else {
-    convolveSymmetricBy(images, mask, workBuffer, [=](WordLanes sums) { return shiftToNearestEven(sums, divide.shift); });
+    convolveSymmetricBy(images, mask, workBuffer,
+                        [=](SixteenWords sums) { return shiftToNearestEven(sums, divide.shift); });
   }
 }
 

@@ -1,5 +1,6 @@
-// The 5 x 5 Laplace and Gauss filters for 8u AC4 once more, a third faster than their row functions: no lane is spent on
-// the fourth bytes, and the image is taken in strips whose work rows stay in the first-level cache. For per-build sources.
+// The 5 x 5 Laplace and Gauss filters for 8u AC4 once more, a third faster than their row functions: no lane is spent
+// on the fourth bytes, and the image is taken in strips whose work rows stay in the first-level cache. For per-build
+// sources.
 #pragma once
 
 #include "primitives/filters/fixed/job.h"
@@ -8,7 +9,7 @@
 namespace vantrel {
 namespace {
 
-constexpr int32_t kGroupPixels = 16, kMostStripPixels = 400;
+constexpr int32_t kGroupPixels = 8, kMostStripPixels = 640;
 
 // Eight rows of words for one strip: a ring of five source rows, and what the three rows of the mask make of their
 // columns. Each row has the green of all pixels first, then their blue and red in pairs.
@@ -34,42 +35,39 @@ class ColorStrip {
   int16_t* ring(ptrdiff_t y) const { return row(3 + y % 5); }
 
   void split(const uint8_t* srcRow, int16_t* green) const {
-    coverWithGroups<kGroupPixels>(width + 4, [=, blueRed = green + pitch](ptrdiff_t group) {
-      for (ptrdiff_t x = group; x < group + kGroupPixels; x += 8) {
-        const __m128i first = load16(srcRow + 4 * x), second = load16(srcRow + 4 * x + 16);
-        const __m128i evenBytes = _mm_set1_epi16(0xFF), secondByte = _mm_set1_epi32(256);
-        store16(blueRed + 2 * x, first & evenBytes);
-        store16(blueRed + 2 * x + 8, second & evenBytes);
-        store16(green + x, _mm_packs_epi32(_mm_mulhi_epu16(first, secondByte), _mm_mulhi_epu16(second, secondByte)));
-      }
+    coverWithGroups<kGroupPixels>(width + 4, [=, blueRed = green + pitch](ptrdiff_t x) {
+      const __m128i first = load16(srcRow + 4 * x), second = load16(srcRow + 4 * x + 16);
+      const __m128i evenBytes = _mm_set1_epi16(0xFF), secondByte = _mm_set1_epi32(256);
+      store16(blueRed + 2 * x, first & evenBytes);
+      store16(blueRed + 2 * x + 8, second & evenBytes);
+      store16(green + x, _mm_packs_epi32(_mm_mulhi_epu16(first, secondByte), _mm_mulhi_epu16(second, secondByte)));
     });
   }
 
   void weighColumns(ptrdiff_t top) const {
-    const void* const rows[] = {ring(top), ring(top + 1), ring(top + 2), ring(top + 3), ring(top + 4)};
+    const int16_t* const rows[] = {ring(top), ring(top + 1), ring(top + 2), ring(top + 3), ring(top + 4)};
     int16_t *const outer = row(0), *const inner = row(1), *const centre = row(2);
-    for (ptrdiff_t i = 0, count = 3 * pitch; i < count; i += 16) {
-      const SixteenElements at = {i};
-      const RowTaps<int16_t, SixteenElements> w = {rows, at};
-      const auto weighed = Mask::template rows<C1>(w[0] + w[4], w[1] + w[3], w[2]);
-      at.write(C1(), outer, weighed.outer);
-      at.write(C1(), inner, weighed.inner);
-      at.write(C1(), centre, weighed.centre);
+#pragma GCC unroll 2
+    for (ptrdiff_t i = 0, count = 3 * pitch; i < count; i += 8) {
+      const auto w = [&](int k) { return EightWords(load16(alignedRow<int16_t>(rows[k] + i))); };
+      const auto weighed = Mask::template rows<C1>(w(0) + w(4), w(1) + w(3), w(2));
+      store16(outer + i, weighed.outer.lanes);
+      store16(inner + i, weighed.inner.lanes);
+      store16(centre + i, weighed.centre.lanes);
     }
   }
 
   void addAcross(uint8_t* dstRow) const {
-    // Sixteen results as bytes, from words whose neighbours are `distance` apart.
+    // Eight results, from words whose neighbours are `distance` apart.
     const auto results = [outer = row(0), inner = row(1), centre = row(2)](ptrdiff_t i, ptrdiff_t distance) {
-      const SixteenElements at = {i};
-      const WordLanes w[] = {at.read(outer), at.read(inner + distance), at.read(centre + 2 * distance),
-                             at.read(inner + 3 * distance), at.read(outer + 4 * distance)};
-      return toBytes(Mask::result(w));
+      const EightWords w[] = {load16(outer + i), load16(inner + i + distance), load16(centre + i + 2 * distance),
+                              load16(inner + i + 3 * distance), load16(outer + i + 4 * distance)};
+      return Mask::result(w);
     };
     coverWithGroups<kGroupPixels>(width, [=, blueRed = pitch](ptrdiff_t x) {
-      const __m128i green = results(x, 1);
-      storeEightPixels(dstRow + 4 * x, results(blueRed + 2 * x, 2), widenLow(green));
-      storeEightPixels(dstRow + 4 * x + 32, results(blueRed + 2 * x + 16, 2), widenHigh(green));
+      const EightWords green = results(x, 1);
+      const __m128i blueRedBytes = toBytes({results(blueRed + 2 * x, 2), results(blueRed + 2 * x + 8, 2)});
+      storeEightPixels(dstRow + 4 * x, blueRedBytes, widenLow(toBytes({green, green})));
     });
   }
 

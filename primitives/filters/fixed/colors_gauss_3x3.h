@@ -11,7 +11,9 @@ namespace vantrel {
 namespace {
 
 // Both with the weights 1 2 1.
-inline __m128i wrappedSum(__m128i a, __m128i b, __m128i c) { return _mm_add_epi8(_mm_add_epi8(_mm_add_epi8(a, c), b), b); }
+inline __m128i wrappedSum(__m128i a, __m128i b, __m128i c) {
+  return _mm_add_epi8(_mm_add_epi8(_mm_add_epi8(a, c), b), b);
+}
 inline __m128i roughMean(__m128i a, __m128i b, __m128i c) { return _mm_avg_epu8(_mm_avg_epu8(a, c), b); }
 
 // The shifts move words, so only the low four bits of each byte mean anything after them.

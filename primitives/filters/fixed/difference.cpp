@@ -35,12 +35,12 @@ void IN_BUILD(FixedFilterDiffRow_8u_AC4)(const uint8_t* src1, const uint8_t* src
 
 void IN_BUILD(FixedFilterDiffRowShiftRight_8u_AC4)(const uint8_t* src1, const uint8_t* src2, uint8_t* dst,
                                                    ptrdiff_t bytes, int32_t shift) {
-  differenceRow(src1, src2, dst, bytes, inWords([=](WordLanes words) { return shiftToNearestEven(words, shift); }));
+  differenceRow(src1, src2, dst, bytes, inWords([=](SixteenWords words) { return shiftToNearestEven(words, shift); }));
 }
 
 void IN_BUILD(FixedFilterDiffRowShiftLeft_8u_AC4)(const uint8_t* src1, const uint8_t* src2, uint8_t* dst,
                                                   ptrdiff_t bytes, int32_t shift) {
-  differenceRow(src1, src2, dst, bytes, inWords([=](WordLanes words) { return words * (1 << shift); }));
+  differenceRow(src1, src2, dst, bytes, inWords([=](SixteenWords words) { return words * (1 << shift); }));
 }
 
 void IN_BUILD(FixedFilterDiffRowSaturate_8u_AC4)(const uint8_t* src1, const uint8_t* src2, uint8_t* dst,

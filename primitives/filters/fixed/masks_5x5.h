@@ -55,11 +55,14 @@ inline int32_t gaussMean(int32_t outer, int32_t inner, int32_t centre) {
 
 // The same to nearest, though the sum needs 18 bits: an estimate that is never too high takes out so much that the
 // rest fits a lane, wrap as it may on the way. rest x 29382 / 2^24 is (rest - 1) / 571, rounded down.
-inline WordLanes gaussMean(WordLanes outer, WordLanes inner, WordLanes centre) {
-  const WordLanes half = {_mm_avg_epu16(inner.low, centre.low), _mm_avg_epu16(inner.high, centre.high)};
-  const WordLanes estimate = highProduct(half, 2 * 65536 / 571);
-  const WordLanes rest = outer + inner + centre + 286 - 571 * estimate;
+inline EightWords gaussMean(EightWords outer, EightWords inner, EightWords centre) {
+  const EightWords estimate = highProduct(_mm_avg_epu16(inner.lanes, centre.lanes), 2 * 65536 / 571);
+  const EightWords rest = outer + inner + centre + 286 - 571 * estimate;
   return estimate + (highProduct(rest, 29382) >> 8);
+}
+
+inline SixteenWords gaussMean(SixteenWords outer, SixteenWords inner, SixteenWords centre) {
+  return {gaussMean(outer.low, inner.low, centre.low), gaussMean(outer.high, inner.high, centre.high)};
 }
 
 template <class T>
@@ -68,7 +71,13 @@ struct Gauss {
 
   template <class L, class Number>
   static MaskRows<Number> rows(Number far, Number near, Number middle) {
-    return {2 * far + 7 * near + 12 * middle, 7 * far + 31 * near + 52 * middle, 12 * far + 52 * near + 127 * middle};
+    if constexpr (kIsFloat<T>) {
+      return {2 * far + 7 * near + 12 * middle, 7 * far + 31 * near + 52 * middle, 12 * far + 52 * near + 127 * middle};
+    } else {
+      // The same in fewer steps.
+      const Number both = near + middle, base = far + 3 * (both + middle);
+      return {base + base + near, 7 * base + 10 * both, 12 * base + 16 * both + 39 * middle};
+    }
   }
 
   static auto result(auto w) {
