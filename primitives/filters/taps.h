@@ -90,9 +90,8 @@ struct SixteenElements {
   ptrdiff_t index;
 
   SixteenWords read(const uint8_t* row) const { return toWords(load16(row + index)); }
-  template <class Word>
-  requires(sizeof(Word) == 2) SixteenWords read(const Word* row)
-  const { return {load16(row + index), load16(row + index + 8)}; }
+  SixteenWords read(const int16_t* row) const { return {load16(row + index), load16(row + index + 8)}; }
+  SixteenWords read(const uint16_t* row) const { return read(reinterpret_cast<const int16_t*>(row)); }
 
   template <class L>
   void write(L, uint8_t* row, SixteenWords values) const {

@@ -9,7 +9,7 @@ constexpr int32_t kBox = 1001, kEdgeDetect = 1008, kGuess = 1011, kLinear = 1012
 // Each colour byte becomes result(valueAt), where valueAt(dx, dy) repeats the frame's edges.
 void expectWindowFilter(TestEffect& effect, const auto& result) {
   // The last frame takes several bands, and ends in one that is lower than most borders.
-  for (const auto& [width, height] : {std::pair{1, 1}, {3, 7}, {37, 12}, {1601, 81}}) {
+  for (const auto& [width, height] : {std::pair{1, 1}, {3, 7}, {37, 12}, {1601, 61}}) {
     const TestFrame frame = RandomFrame(width, height);
     TestFrame expected = frame;
     for (int32_t i = 0; i < 3 * width * height; ++i) {
@@ -63,6 +63,21 @@ TEST(FilterEffects, LinearDividesByTheSumOfItsWeights) {
   for (int32_t centre = 1; centre <= 10; ++centre) {
     linear.set({centre});
     expectMask(linear, WithCentre(9, -1, centre, divisors[centre - 1]));
+  }
+}
+
+TEST(FilterEffects, LeaveTheFrameWithoutMemoryAndTryAgain) {
+  const TestFrame frame = RandomFrame(1601, 70);
+  for (const int32_t id : {kBox, kEdgeDetect, kGuess, kLinear, kDenoise}) {
+    const TestFrame filtered = TestEffect(id)(frame);
+    for (const size_t granted : {0, 1}) {  // no padded copy; no work memory, without which convolution still works
+      TestEffect effect(id);
+      {
+        const AllocationWatch watch(granted);
+        EXPECT_TRUE(SameFrame(effect(frame), id == kLinear && granted ? filtered : frame)) << id;
+      }
+      EXPECT_TRUE(SameFrame(effect(frame), filtered)) << id;
+    }
   }
 }
 

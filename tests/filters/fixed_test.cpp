@@ -63,6 +63,17 @@ TEST(FixedFilters, ApplyTheirMasks) {
       [](const AnyFilter& filter, const TestMask& mask) { expectMask<uint8_t, uint8_t>(filter, mask, kAC4); });
 }
 
+TEST(FixedFilters, KeepEveryFlatValueUnderGauss) {
+  const TestImage<uint8_t> src(21, 1, kAC4, 2), dst(21, 1);
+  for (const int32_t maskCode : {Mask3x3, Mask5x5}) {
+    for (int32_t value = 0; value < 256; ++value) {
+      src.fill(uint8_t(value));
+      ASSERT_TRUE(dst.becomes([=](auto...) { return uint8_t(value); },
+                              [&] { FilterGauss(src.data(), src.step(), dst.data(), dst.step(), 21, 1, maskCode); }));
+    }
+  }
+}
+
 TEST(FixedFilters, RefuseInOrder) {
   uint8_t pixel[4] = {};
   forEachFilter([&](const AnyFilter& filter, const TestMask&) {

@@ -129,7 +129,7 @@ Status IN_BUILD(BoxFilterFixedPoint)(const uint8_t* src, int32_t srcStep, uint8_
   IN_BUILD(BoxReciprocalToFixed)(1 / float(maskW * maskH), &shift, &multiplier, 1);
   const uint8_t* top = windowCorner(src, srcStep, anchorX, anchorY, channels);
   if (channels == 4 && shift <= kLargestSmallMaskShift) {
-    SmallMaskBox(sums.data(), width, {maskW, maskH}, multiplier, shift).filter(top, srcStep, dst, dstStep, height);
+    filterSmallMask(top, srcStep, dst, dstStep, {width, height}, {maskW, maskH}, {multiplier, shift}, sums.data());
     return StatusOk;
   }
 

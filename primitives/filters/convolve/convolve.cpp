@@ -102,7 +102,7 @@ bool isSmallAndSymmetric(Mask mask, Division divide) {
   return magnitude <= 127;
 }
 
-// Rounded by the thread's mode.
+// sums x scale in floats, rounded by the thread's mode. A word keeps its sign in the upper half of a 32-bit lane.
 SixteenWords scaled(SixteenWords sums, float scale) {
   const auto four = [=](__m128i inUpperHalves) {
     return _mm_cvtps_epi32(_mm_cvtepi32_ps(inUpperHalves) * (scale / 65536));
@@ -114,7 +114,8 @@ SixteenWords scaled(SixteenWords sums, float scale) {
   return {eight(sums.low.lanes), eight(sums.high.lanes)};
 }
 
-// Each column of three pixels is weighed twice, as the side of a window and as its middle: four products in all.
+// Each column of three pixels is weighed twice, as the side of a window and as its middle: four products in all. The
+// two rows of words take 16 x (width + 2) bytes.
 template <class Divide>
 void convolveSymmetricBy(Images images, Mask mask, void* workBuffer, Divide divide) {
   const ptrdiff_t count = 4 * ptrdiff_t(images.width), step = images.srcStep;

@@ -74,7 +74,7 @@ struct Gauss {
     if constexpr (kIsFloat<T>) {
       return {2 * far + 7 * near + 12 * middle, 7 * far + 31 * near + 52 * middle, 12 * far + 52 * near + 127 * middle};
     } else {
-      // The same in fewer steps.
+      // The same with a third fewer products. base weighs 1 3 6.
       const Number both = near + middle, base = far + 3 * (both + middle);
       return {base + base + near, 7 * base + 10 * both, 12 * base + 16 * both + 39 * middle};
     }

@@ -1,5 +1,5 @@
 // The workers of the 3 x 3 filters and their tables. Each row of results takes one loader call and one kernel call.
-#include "primitives/filters/fixed/colors_gauss_3x3.h"
+#include "primitives/filters/fixed/byte_gauss_3x3.h"
 #include "primitives/filters/fixed/job.h"
 
 namespace vantrel {

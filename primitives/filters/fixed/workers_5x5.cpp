@@ -1,6 +1,6 @@
 // The workers of the 5 x 5 filters and their tables. Both kinds take in one new source row per row of results.
-#include "primitives/filters/fixed/colors_5x5.h"
 #include "primitives/filters/fixed/job.h"
+#include "primitives/filters/fixed/strips_5x5.h"
 
 namespace vantrel {
 namespace {

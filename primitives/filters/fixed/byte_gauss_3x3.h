@@ -1,4 +1,4 @@
-// The 3 x 3 Gauss filter for 8u AC4 once more, without widening a byte. For per-build sources.
+// The 3 x 3 Gauss filter for 8u AC4, faster than its row functions can be: no byte is widened. For per-build sources.
 //
 // Two things about the weighted sum fit a byte each. Its lowest eight bits give the lowest four bits of the result,
 // rounding and all. A chain of averages gives the result or up to two more, since each of them rounds up.

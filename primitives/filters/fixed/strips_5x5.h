@@ -1,6 +1,5 @@
-// The 5 x 5 Laplace and Gauss filters for 8u AC4 once more, a third faster than their row functions: no lane is spent
-// on the fourth bytes, and the image is taken in strips whose work rows stay in the first-level cache. For per-build
-// sources.
+// The 5 x 5 Laplace and Gauss filters for 8u AC4, faster than their row functions can be: no lane is spent on the
+// fourth bytes, and the image is taken in strips whose work rows stay in the first-level cache. For per-build sources.
 #pragma once
 
 #include "primitives/filters/fixed/job.h"
@@ -34,16 +33,18 @@ class ColorStrip {
   int16_t* row(ptrdiff_t index) const { return words + 3 * pitch * index; }
   int16_t* ring(ptrdiff_t y) const { return row(3 + y % 5); }
 
+  // The upper half of (green x 256 + blue) x 256 is the green byte.
   void split(const uint8_t* srcRow, int16_t* green) const {
     coverWithGroups<kGroupPixels>(width + 4, [=, blueRed = green + pitch](ptrdiff_t x) {
       const __m128i first = load16(srcRow + 4 * x), second = load16(srcRow + 4 * x + 16);
-      const __m128i evenBytes = _mm_set1_epi16(0xFF), secondByte = _mm_set1_epi32(256);
+      const __m128i evenBytes = _mm_set1_epi16(0xFF), toGreen = _mm_set1_epi32(256);
       store16(blueRed + 2 * x, first & evenBytes);
       store16(blueRed + 2 * x + 8, second & evenBytes);
-      store16(green + x, _mm_packs_epi32(_mm_mulhi_epu16(first, secondByte), _mm_mulhi_epu16(second, secondByte)));
+      store16(green + x, _mm_packs_epi32(_mm_mulhi_epu16(first, toGreen), _mm_mulhi_epu16(second, toGreen)));
     });
   }
 
+  // Eight lanes at a time: sixteen would not leave registers for the weights.
   void weighColumns(ptrdiff_t top) const {
     const int16_t* const rows[] = {ring(top), ring(top + 1), ring(top + 2), ring(top + 3), ring(top + 4)};
     int16_t *const outer = row(0), *const inner = row(1), *const centre = row(2);
