@@ -9,7 +9,7 @@
 namespace vantrel {
 namespace {
 
-// Has a centre on the border between two source pixels take the first of them.
+// With this, a centre on the border between two source pixels takes the first of them.
 constexpr double kNearestBias = -1e-10;
 
 // Hands out the work buffer, array by array.
