@@ -25,9 +25,9 @@ void BrightnessAndContrastAndSaturation::ProcessFrame(Frame frame) {
   const auto adjust = [saturates, saturate = SaturationRule(saturation),
                        stretch = ContrastRule(contrast)](__m128i pixels) {
     // The contrast works on saturated values that are not below 0 but may still be above 255.
-    const WidePixels values = saturates ? saturate(pixels) : widen(pixels);
+    const WidePixels values = saturates ? saturate(widen(pixels)) : widen(pixels);
     const __m128i zero = _mm_setzero_si128();
-    return keepFourth(narrow(stretch({_mm_max_epi16(values.low, zero), _mm_max_epi16(values.high, zero)})), pixels);
+    return narrow(stretch({_mm_max_epi16(values.blueAndRed, zero), _mm_max_epi16(values.greenAndFourth, zero)}));
   };
   frame.forEachRun([&](Frame run) {
     ShiftBrightness(run, brightness);

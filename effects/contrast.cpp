@@ -8,8 +8,7 @@ namespace vantrel {
 void Contrast::ProcessFrame(Frame frame) {
   if (contrast == 0) return;
   const ContrastRule rule(contrast);
-  mapPixels(frame.pixels, frame.pixelCount(),
-            [=](__m128i pixels) { return keepFourth(narrow(rule(widen(pixels))), pixels); });
+  mapPixels(frame.pixels, frame.pixelCount(), [=](__m128i pixels) { return narrow(rule(widen(pixels))); });
 }
 
 }  // namespace vantrel

@@ -6,7 +6,7 @@
 namespace vantrel {
 
 void Gray::ProcessFrame(Frame frame) {
-  mapPixels(frame.pixels, frame.pixelCount(), [](__m128i pixels) { return keepFourth(grayPixels(pixels), pixels); });
+  mapPixels(frame.pixels, frame.pixelCount(), [](__m128i pixels) { return grayPixels(pixels); });
 }
 
 }  // namespace vantrel

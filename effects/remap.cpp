@@ -16,8 +16,8 @@ namespace {
 
 constinit SetupRecord gRemapCache;
 
-// Where a pixel is fetched from.
-struct SourcePoint {
+// Where a pixel is fetched from, or a pixel's offset from the frame's centre.
+struct Point {
   double x, y;
 };
 
@@ -25,14 +25,35 @@ struct Maps {
   float *xMap, *yMap;
   ImageSize size;
 
-  template <class Coord>
-  void fill(Coord coord) const {
-    ptrdiff_t i = 0;
+  void set(int32_t x, int32_t y, Point source) const {
+    const ptrdiff_t i = ptrdiff_t(y) * size.width + x;
+    xMap[i] = float(source.x);
+    yMap[i] = float(source.y);
+  }
+
+  template <class SourceOf>
+  void fill(SourceOf sourceOf) const {
     for (int32_t y = 0; y < size.height; ++y) {
-      for (int32_t x = 0; x < size.width; ++x, ++i) {
-        const SourcePoint point = coord(x, y);
-        xMap[i] = float(point.x);
-        yMap[i] = float(point.y);
+      for (int32_t x = 0; x < size.width; ++x) set(x, y, sourceOf(x, y));
+    }
+  }
+
+  // For a distortion about the centre. ringAt(r) does the costly part, which depends on the distance alone, and returns
+  // a function from a pixel's offset to its source's. Four pixels that mirror each other share one ring.
+  template <class RingAt>
+  void fillByRings(RingAt ringAt) const {
+    const double cx = size.width * 0.5, cy = size.height * 0.5;
+    for (int32_t top = 0; top <= size.height / 2; ++top) {
+      for (int32_t left = 0; left <= size.width / 2; ++left) {
+        const double dx = left - cx, dy = top - cy;
+        const auto ring = ringAt(std::sqrt(dx * dx + dy * dy));
+        for (const int32_t y : {top, size.height - top}) {
+          for (const int32_t x : {left, size.width - left}) {
+            if (x == size.width || y == size.height) continue;
+            const Point offset = ring(Point{x - cx, y - cy});
+            set(x, y, {cx + offset.x, cy + offset.y});
+          }
+        }
       }
     }
   }
@@ -42,7 +63,8 @@ struct Maps {
 int32_t ExplodeCoord(int32_t at, int32_t length, int32_t radius, uint32_t& seed) {
   if (seed == 0) seed = uint32_t(PerformanceCounter());
   seed = seed * 214013 + 2531011;
-  const int32_t draw = seed >> 16 & 0x7FFF, low = maxOf(at - radius, 0), high = minOf(at + radius, length - 1);
+  const int32_t draw = (seed >> 16) & 0x7FFF;
+  const int32_t low = maxOf(at - radius, 0), high = minOf(at + radius, length - 1);
   return high > low ? low + draw % (high - low) : low;
 }
 
@@ -51,7 +73,7 @@ void BuildExplodeMaps(const Maps& maps, int32_t radius) {
   maps.fill([&](int32_t x, int32_t y) {
     const double sourceX = ExplodeCoord(x, maps.size.width, radius, seed);
     const double sourceY = ExplodeCoord(y, maps.size.height, radius, seed);
-    return SourcePoint{sourceX, sourceY};
+    return Point{sourceX, sourceY};
   });
   gExplodeSeed.store(seed, std::memory_order_relaxed);
 }
@@ -60,36 +82,36 @@ void BuildExplodeMaps(const Maps& maps, int32_t radius) {
 void BuildFacetedMaps(const Maps& maps, int32_t quarterTurns, int32_t side) {
   const int32_t blocksWidth = maps.size.width / side * side, blocksHeight = maps.size.height / side * side;
   maps.fill([=](int32_t x, int32_t y) {
-    if (x >= blocksWidth || y >= blocksHeight) return SourcePoint{double(x), double(y)};
+    if (x >= blocksWidth || y >= blocksHeight) return Point{double(x), double(y)};
     int32_t i = x % side, j = y % side;
     const double left = x - i, top = y - j;
     for (int32_t turn = 0; turn < quarterTurns; ++turn) j = std::exchange(i, side - 1 - j);
-    return SourcePoint{left + i, top + j};
+    return Point{left + i, top + j};
   });
 }
 
 // A lens on the largest circle that fits: the cap of a sphere, as high as `strength` percent of the circle's radius.
 auto EyeCoord(ImageSize size, int32_t strength) {
-  const double cx = size.width * 0.5, cy = size.height * 0.5, rim = minOf(cx, cy);
+  const double rim = minOf(size.width, size.height) * 0.5;
   const double capHeight = maxOf(strength, 1) * rim / 100;
   const double sphereRadius = (rim * rim + capHeight * capHeight) / capHeight * 0.5;
   const double perRimAngle = 1 / std::asin(rim / sphereRadius);
-  return [=](double x, double y) {
-    const double dx = x - cx, dy = y - cy, r = std::sqrt(dx * dx + dy * dy);
-    if (r >= rim || r == 0) return SourcePoint{x, y};
-    const double scale = std::asin(r / sphereRadius) * perRimAngle * rim / r;
-    return SourcePoint{cx + scale * dx, cy + scale * dy};
+  return [=](double r) {
+    const double scale = r >= rim || r == 0 ? 1 : std::asin(r / sphereRadius) * perRimAngle * rim / r;
+    return [=](Point offset) { return Point{scale * offset.x, scale * offset.y}; };
   };
 }
 
 // A turn about the centre by an angle that grows with the distance from it; damping also pulls toward the centre.
-auto WhirlCoord(ImageSize size, int32_t twist, int32_t damping) {
-  const double cx = size.width * 0.5, cy = size.height * 0.5, anglePerPixel = twist / 3600.0;
-  return [=](double x, double y) {
-    const double dx = x - cx, dy = y - cy, angle = std::sqrt(dx * dx + dy * dy) * anglePerPixel;
-    const double shrink = damping * angle + 1, u = dx / shrink, v = dy / shrink;
+auto WhirlCoord(int32_t twist, int32_t damping) {
+  const double anglePerPixel = twist / 3600.0;
+  return [=](double r) {
+    const double angle = r * anglePerPixel, shrink = damping * angle + 1;
     const double cos = std::cos(angle), sin = std::sin(angle);
-    return SourcePoint{cx + (cos * u - sin * v), cy + (sin * u + cos * v)};
+    return [=](Point offset) {
+      const double u = offset.x / shrink, v = offset.y / shrink;
+      return Point{cos * u - sin * v, sin * u + cos * v};
+    };
   };
 }
 
@@ -117,13 +139,14 @@ int32_t CRemap::GetEffectArgs(int32_t* args) {
   return Effect_GetTwoArgs(param1, param2, args + 1);
 }
 
+// False for an unknown mode.
 bool CRemap::BuildMaps(ImageSize size) {
   const Maps maps = {xMap.data<float>(), yMap.data<float>(), size};
   switch (mode) {
     case Explode: BuildExplodeMaps(maps, param1); return true;
     case Faceted: BuildFacetedMaps(maps, param1, param2); return true;
-    case Eye: maps.fill(EyeCoord(size, param1)); return true;
-    case Whirl: maps.fill(WhirlCoord(size, param1, param2)); return true;
+    case Eye: maps.fillByRings(EyeCoord(size, param1)); return true;
+    case Whirl: maps.fillByRings(WhirlCoord(param1, param2)); return true;
     default: return false;
   }
 }
@@ -145,9 +168,11 @@ void CRemap::RebuildMaps() {
   if (mapSize.width > 0) setUp(mapSize);
 }
 
+// An object also sets up again when another one has set up for another size in the meantime.
 void CRemap::ProcessFrame(Frame frame) {
   const ImageSize size = frame.size();
-  if (mapSize.width != size.width || mapSize.height != size.height || !gRemapCache.isFor(size)) {
+  const bool mapsFit = mapSize.width == size.width && mapSize.height == size.height;
+  if (!mapsFit || !gRemapCache.isFor(size)) {
     if (!setUp(size)) return;
     gRemapCache.note(this, size);
   }

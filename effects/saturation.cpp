@@ -8,7 +8,7 @@ namespace vantrel {
 void Saturation::ProcessFrame(Frame frame) {
   if (level == 0) return;
   const SaturationRule rule(level);
-  mapPixels(frame.pixels, frame.pixelCount(), [=](__m128i pixels) { return keepFourth(narrow(rule(pixels)), pixels); });
+  mapPixels(frame.pixels, frame.pixelCount(), [=](__m128i pixels) { return narrow(rule(widen(pixels))); });
 }
 
 }  // namespace vantrel

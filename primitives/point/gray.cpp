@@ -66,7 +66,7 @@ void IN_BUILD(ColorToGrayRow)(const uint8_t* src, uint8_t* dst, int32_t width, i
 
 void IN_BUILD(ColorToGrayRows)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
                                int32_t height, const float* weights, int32_t pixelBytes) {
-  uint16_t fixed[3] = {1225, 2404, 467};
+  uint16_t fixed[3] = {kGrayWeights[0], kGrayWeights[1], kGrayWeights[2]};
   if (weights) {
     for (int i = 0; i < 3; ++i) fixed[i] = uint16_t(truncateToInt(weights[i] * 4096.0 + 0.5));
   }

@@ -1,8 +1,8 @@
 // Gaussian noise by the polar method: a random point (u, v) inside the unit circle, with s = u^2 + v^2, gives the two
 // normal values u f and v f, where f = sqrt(-2 ln s / s).
 //
-// The result is defined in double precision, but only its whole part is used. So a block of points is drawn first and
-// estimated in single precision, four at a time; the few whose estimate is too close to call are done again exactly.
+// The result is defined in double precision, but only its whole part is used. So points are estimated in single
+// precision, in groups of four; the few groups with an estimate that is too close to call are done again exactly.
 #include <cmath>
 
 #include "primitives/core/float_modes.h"
@@ -14,7 +14,7 @@
 namespace vantrel {
 namespace {
 
-constexpr int kBlockPixels = 256, kBlockPoints = 3 * kBlockPixels / 2;
+constexpr int kBlockPixels = 512, kBlockPoints = 3 * kBlockPixels / 2;
 
 // A point is two random words; this takes them into (-1, 1). It is a little less than 2^-31.
 constexpr double kWordToUnit = 4.656612873077e-10;
@@ -33,12 +33,12 @@ bool isInsideCircle(int32_t x, int32_t y) {
   return square - 1 < kOne;
 }
 
-// ln x within 2e-7, relative or absolute: x = m 2^e with m near 1, and ln m = 2 atanh((m - 1) / (m + 1)).
-float estimateLog(float x) {
-  constexpr int32_t kRootHalfBits = 0x3F3504F3;
-  const int32_t bits = __builtin_bit_cast(int32_t, x), e = (bits - kRootHalfBits) >> 23;
-  const float m = __builtin_bit_cast(float, bits - (e << 23)), t = (m - 1) / (m + 1), tt = t * t;
-  return float(e) * 0.69314718f + t * (2 + tt * (2 / 3.f + tt * (2 / 5.f + tt * (2 / 7.f))));
+// -2 ln x within 4e-7, relative or absolute: x = m 2^e with m near 1, and ln m = 2 atanh((m - 1) / (m + 1)).
+__m128 minusTwoLog(__m128 x) {
+  const __m128i bits = _mm_castps_si128(x), rootHalfBits = _mm_set1_epi32(0x3F3504F3);
+  const __m128i e = _mm_srai_epi32(_mm_sub_epi32(bits, rootHalfBits), 23);
+  const __m128 m = _mm_castsi128_ps(_mm_sub_epi32(bits, _mm_slli_epi32(e, 23))), t = (1 - m) / (1 + m), tt = t * t;
+  return t * (4 + tt * (4 / 3.f + tt * (4 / 5.f + tt * (4 / 7.f)))) - _mm_cvtepi32_ps(e) * (2 * 0.69314718f);
 }
 
 // The stream of noise values of one call.
@@ -52,52 +52,85 @@ class GaussianNoise {
   const int16_t* take(int count) {
     values[0] = values[spare];
     const int carried = spare != 0, points = (count - carried + 1) / 2;
-    draw(points);
-    estimate(points);
-    for (int i = 0; const void* found = memchr(doubtful + i, true, points - i); ++i) {
-      i = int(static_cast<const uint8_t*>(found) - doubtful);
-      computeExactly(i);
-    }
+    makeValues(points);
     spare = carried + 2 * points > count ? 2 * points : 0;
     return values + 1 - carried;
   }
 
  private:
-  void draw(int points) {
+  // A group passes three stages. Each runs this many groups behind the one before, so that it never has to wait for it.
+  static constexpr int kLag = 2;
+
+  // Drawing is a chain of integer steps that leaves the vector unit idle, so the stages run alongside it. Five draws
+  // give four points on average.
+  [[gnu::flatten]] void makeValues(ptrdiff_t points) {
     RandomWords local = words;  // stays in registers
-    for (ptrdiff_t i = 0; i < points;) {
-      const int32_t x = xs[i] = local.next(), y = ys[i] = local.next();
-      i += isInsideCircle(x, y);
+    ptrdiff_t drawn = 0, group = 0;
+    const auto draw = [&] {
+      const int32_t x = xs[drawn] = local.next(), y = ys[drawn] = local.next();
+      drawn += isInsideCircle(x, y);
+    };
+    const auto runStages = [&] {
+      if (4 * group < points) estimateRadii(group);
+      if (group >= kLag && 4 * (group - kLag) < points) estimateFactors(group - kLag);
+      if (group >= 2 * kLag) storeValues(group - 2 * kLag, points);
+      ++group;
+    };
+
+    while (drawn + 5 <= points) {
+      for (int i = 0; i < 5; ++i) draw();
+      if (4 * (group + kLag) <= drawn) runStages();
     }
+    while (drawn < points) draw();
+    while (4 * (group - 2 * kLag) < points) runStages();
     words = local;
   }
 
+  static __m128 fourWords(const int32_t* words, ptrdiff_t group) { return _mm_cvtepi32_ps(load16(words + 4 * group)); }
+
+  void estimateRadii(ptrdiff_t group) {
+    const __m128 x = fourWords(xs, group), y = fourWords(ys, group);
+    squares[group] = (x * x + y * y) * 0x1p-62f;
+    radiiSquared[group] = minusTwoLog(squares[group]);
+  }
+
   // The estimate of s is off by 4e-7 of itself at most. From a radius sqrt(-2 ln s) of 1/32 on, that moves a value by
-  // less than 2e-5 stdDev; adding the mean and the tolerance rounds by 3e-5 more.
-  void estimate(int points) {
-    const float deviation = stdDev, centre = mean, tolerance = 6e-5f * deviation, kSmallestSquare = 1 / 1024.f;
-    for (ptrdiff_t i = 0; i < points; ++i) {
-      const float u = float(xs[i]) * 0x1p-31f, v = float(ys[i]) * 0x1p-31f, s = u * u + v * v;
-      const float radiusSquared = -2 * estimateLog(s);
-      const float factor = deviation * __builtin_sqrtf(maxOf(radiusSquared, 0.f) / s);
-      const float first = u * factor + centre, second = v * factor + centre;
-      const int32_t firstLow = int32_t(first - tolerance), secondLow = int32_t(second - tolerance);
-      store(values + 1 + 2 * i, (uint32_t(firstLow) & 0xFFFF) | uint32_t(secondLow) << 16);
-      doubtful[i] = (firstLow != int32_t(first + tolerance)) | (secondLow != int32_t(second + tolerance)) |
-                    (radiusSquared < kSmallestSquare);
+  // less than 2e-5 stdDev; adding the mean rounds by 3e-5 more. Smaller radii get the factor NaN.
+  void estimateFactors(ptrdiff_t group) {
+    const __m128 tooSmall = _mm_cmplt_ps(radiiSquared[group], _mm_set1_ps(1 / 1024.f));
+    factors[group] = _mm_or_ps(wordDeviation * _mm_sqrt_ps(radiiSquared[group] / squares[group]), tooSmall);
+  }
+
+  void storeValues(ptrdiff_t group, ptrdiff_t points) {
+    const __m128 factor = factors[group], u = fourWords(xs, group) * factor, v = fourWords(ys, group) * factor;
+    const auto wholeParts = [&](__m128 centre) {
+      return _mm_packs_epi32(_mm_cvttps_epi32(u + centre), _mm_cvttps_epi32(v + centre));
+    };
+    const __m128i low = wholeParts(belowMean), high = wholeParts(aboveMean);
+    const __m128i isSure = _mm_cmpeq_epi16(low, high) & _mm_castps_si128(_mm_cmpord_ps(factor, factor));
+    if (_mm_movemask_epi8(isSure) == 0xFFFF) [[likely]] {
+      store16(values + 1 + 8 * group, _mm_unpacklo_epi16(low, _mm_unpackhi_epi64(low, low)));
+    } else {
+      storeExactValues(4 * group, minOf(4 * group + 4, points));
     }
   }
 
-  void computeExactly(int i) {
-    const double s = exactSquare(xs[i], ys[i]), f = sqrt(log(s) * -2.0 / s);
-    values[1 + 2 * i] = int16_t(xs[i] * kWordToUnit * stdDev * f + mean);
-    values[2 + 2 * i] = int16_t(ys[i] * kWordToUnit * stdDev * f + mean);
+  [[gnu::noinline]] void storeExactValues(ptrdiff_t firstPoint, ptrdiff_t end) {
+    for (ptrdiff_t i = firstPoint; i < end; ++i) {
+      const double s = exactSquare(xs[i], ys[i]), f = sqrt(log(s) * -2.0 / s);
+      values[1 + 2 * i] = int16_t(xs[i] * kWordToUnit * stdDev * f + mean);
+      values[2 + 2 * i] = int16_t(ys[i] * kWordToUnit * stdDev * f + mean);
+    }
   }
 
   RandomWords words;
-  uint8_t mean, stdDev;
-  int32_t xs[kBlockPoints], ys[kBlockPoints];
-  uint8_t doubtful[kBlockPoints];
+  const uint8_t mean, stdDev;
+  const float tolerance = 6e-5f * stdDev;
+  const __m128 belowMean = _mm_set1_ps(mean - tolerance), aboveMean = _mm_set1_ps(mean + tolerance);
+  const __m128 wordDeviation = _mm_set1_ps(stdDev * 0x1p-31f);
+
+  int32_t xs[kBlockPoints] = {}, ys[kBlockPoints] = {};
+  __m128 squares[kBlockPoints / 4], radiiSquared[kBlockPoints / 4], factors[kBlockPoints / 4];
   int16_t values[1 + 2 * kBlockPoints + 1] = {};  // [0] is carried over from the block before; then two per point
   int spare = 0;                                  // the index of a value that was not taken, or 0
 };

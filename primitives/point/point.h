@@ -19,6 +19,8 @@ PRIMITIVE(CopyReplicateBorder,
 PRIMITIVE(ColorToGray,
           Status(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, int32_t height));
 
+constexpr uint16_t kGrayWeights[3] = {1225, 2404, 467};  // in 4096ths
+
 // Its row driver: three weights of the caller's or null for those above, and pixels of 4 bytes, else 3.
 using ColorToGrayDriver = void(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
                                int32_t height, const float* weights, int32_t pixelBytes);

@@ -9,7 +9,8 @@ namespace {
 
 template <class Element, class Real = RemapCoordinate<Element>>
 void sample(const SampleSource<Element>& src, Real x, Real y, PixelView<Element> dst) {
-  sampleCatmullRomAt(src, nudgedPosition<BuildPrecision<Real>>(x), nudgedPosition<BuildPrecision<Real>>(y), dst);
+  using Sum = BuildPrecision<Real>;
+  sampleCatmullRomAt(src, nudgedPosition<Sum>(x), nudgedPosition<Sum>(y), dst);
 }
 
 template <class Element>

@@ -59,6 +59,7 @@ void sampleByBuildsRule(const MapRow<Element>& row) {
   }
 }
 
+// Without edge smoothing, the weight table serves 8u and 32f in every build, and 16u in the SSE2 build.
 template <class Element>
 void plainRow(const MapRow<Element>& row) {
   if constexpr (std::is_same_v<Element, uint8_t>) {

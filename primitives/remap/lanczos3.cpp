@@ -31,11 +31,16 @@ double sinc(double distance) {
 }
 
 template <class Real>
+double Lanczos3ExactWeight(Real distance) {
+  return distance > -3 && distance < 3 ? sinc(distance) * sinc(distance / 3) : 0;
+}
+
+template <class Real>
 PerTap<double, 6> sineWeights(Real first) {
   PerTap<double, 6> weights;
   Real distance = first;
   for (double& weight : weights.values) {
-    weight = distance > -3 && distance < 3 ? sinc(distance) * sinc(distance / 3) : 0;
+    weight = Lanczos3ExactWeight(distance);
     distance += 1;
   }
   return normalized(weights, sumInOrder);
@@ -51,14 +56,17 @@ template <class Element, class Real>
 
 using SixFloats = PerTap<float, 6>;
 
-[[maybe_unused]] SixFloats tableWeights(float first) {
+// The table has an entry every hundredth of a pixel; between two, the weight is linear.
+inline float Lanczos3TableWeight(float distance) {
+  const float position = minOf(__builtin_fabsf(distance), 3.0f) * 100;
+  const int32_t entry = truncateToInt(position);
+  const float below = kLanczos3Table[entry], above = kLanczos3Table[entry + 1];
+  return below + (position - float(entry)) * (above - below);
+}
+
+inline SixFloats tableWeights(float first) {
   SixFloats weights;
-  for (int k = 0; k < 6; ++k) {
-    const float position = minOf(__builtin_fabsf(first + float(k)), 3.0f) * 100;
-    const int32_t entry = truncateToInt(position);
-    const float below = kLanczos3Table[entry], above = kLanczos3Table[entry + 1];
-    weights[k] = below + (position - float(entry)) * (above - below);
-  }
+  for (int k = 0; k < 6; ++k) weights[k] = Lanczos3TableWeight(first + float(k));
   return weights;
 }
 
@@ -84,8 +92,8 @@ constexpr bool kUsesTable = !kSse2Rules && !std::is_same_v<Element, double>;
 
 template <class Element, class Real = RemapCoordinate<Element>>
 void sample(const SampleSource<Element>& src, Real x, Real y, PixelView<Element> dst) {
-  const TapPosition<Real> column = nudgedPosition<BuildPrecision<Real>>(x),
-                          row = nudgedPosition<BuildPrecision<Real>>(y);
+  using Sum = BuildPrecision<Real>;
+  const TapPosition<Real> column = nudgedPosition<Sum>(x), row = nudgedPosition<Sum>(y);
   const TapWindow<Element, 6> window = windowAround<6>(src, column.base, row.base);
   const Real firstX = -2 - column.fraction, firstY = -2 - row.fraction;
   if constexpr (kUsesTable<Element>) {

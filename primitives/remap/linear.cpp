@@ -50,6 +50,7 @@ void sampleByBuildsRule(const MapRow<Element>& row) {
   }
 }
 
+// Without edge smoothing, 8u, 16u and 32f are the same in every build and read nothing past the bounds' far edges.
 template <class Element>
 void plainRow(const MapRow<Element>& row) {
   if constexpr (std::is_same_v<Element, uint8_t>) {

@@ -6,7 +6,8 @@
 namespace vantrel {
 namespace {
 
-// The window ends at `max`: a point on the last pixel has the fraction 1.
+// The window ends at `max`: a point on the last pixel has the fraction 1. With a `max` of 0 the base is -1, for which
+// windowAround reads pixel 0.
 template <class Real>
 TapPosition<Real> linearPosition(Real coord, int32_t max) {
   const int32_t base = minOf(maxOf(truncateToInt(coord), 0), max - 1);
@@ -81,11 +82,12 @@ inline void sampleLinearBytes(const SampleSource<uint8_t>& src, float x, float y
 template <class Element, bool yFirst = false>
 void sampleLinearFloats(const SampleSource<Element>& src, float x, float y, PixelView<Element> dst) {
   const TapPosition<float> column = linearPosition(x, src.maxX), row = linearPosition(y, src.maxY);
-  const float fx = column.fraction, fy = row.fraction;
+  const auto mix = [&, fx = column.fraction, fy = row.fraction](Corners<float> corners) {
+    if (dst.shape.channels > 1) return mixByDifferences(corners, fx, fy);
+    return yFirst ? mixByWeights(corners.transposed(), fy, fx) : mixByWeights(corners, fx, fy);
+  };
   mixCorners<float>(src, column.base, row.base, dst, [&](Corners<float> corners) {
-    const float value = dst.shape.channels > 1 ? mixByDifferences(corners, fx, fy)
-                        : yFirst               ? mixByWeights(corners.transposed(), fy, fx)
-                                               : mixByWeights(corners, fx, fy);
+    const float value = mix(corners);
     return std::is_same_v<Element, float> ? Element(value) : Element(nearestInt(value));
   });
 }

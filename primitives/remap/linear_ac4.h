@@ -40,8 +40,9 @@ inline void locateFour(FourPoints& points, __m128 x, __m128 y, AxisLanes xAxis, 
   points.writtenBytes = _mm_castps_si128(inside) & fourPixels(kColorBytes);
 }
 
-// A twisting map crosses source rows at every step, in a pattern that the processor can't foresee.
-inline void prefetchFour(FourPoints& points, const uint8_t* src, ptrdiff_t srcStep) {
+// Finds the four windows in memory and asks for them early: a twisting map crosses source rows at every step, in a
+// pattern that the processor can't foresee.
+inline void addressFour(FourPoints& points, const uint8_t* src, ptrdiff_t srcStep) {
   for (int i = 0; i < 4; ++i) {
     points.topLeft[i] = rowAt(src, srcStep, points.rows[i]) + 4 * ptrdiff_t(points.columns[i]);
     __builtin_prefetch(points.topLeft[i]);
@@ -108,7 +109,7 @@ inline __m128i mixFour(const FourPoints& points, ptrdiff_t srcStep) {
     for (ptrdiff_t i = 0; i < groups; ++i) {
       locateFour(chunk[i], load<__m128>(x + 4 * i), load<__m128>(y + 4 * i), xAxis, yAxis);
     }
-    for (ptrdiff_t i = 0; i < groups; ++i) prefetchFour(chunk[i], src, srcStep);
+    for (ptrdiff_t i = 0; i < groups; ++i) addressFour(chunk[i], src, srcStep);
     for (ptrdiff_t i = 0; i < groups; ++i) {
       if (_mm_movemask_epi8(chunk[i].writtenBytes) == 0) continue;
       store16(dst + 16 * i, select(chunk[i].writtenBytes, mixFour(chunk[i], srcStep), load16(dst + 16 * i)));

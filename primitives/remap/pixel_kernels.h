@@ -32,6 +32,7 @@ PixelView<Element> planarPixel(Element* const* rows, int32_t column, PixelShape 
 }  // namespace
 }  // namespace vantrel
 
+// The interleaved and the planar kernel for taps that are neighbours in the source.
 #define DEFINE_DIRECT_PIXEL_KERNELS(name, planarName, weigh, N, Element, Position)                                \
   void name(const Element* srcTap, int32_t srcStep, int32_t pixelStride, Element* dstPixel, int32_t channels,     \
             Position x, Position y) {                                                                             \
@@ -45,6 +46,7 @@ PixelView<Element> planarPixel(Element* const* rows, int32_t column, PixelShape 
           planarPixel(dstRows, column, shape));                                                                   \
   }
 
+// The same for taps that two arrays place.
 #define DEFINE_CLAMPED_PIXEL_KERNELS(name, planarName, weigh, N, Element, Position)                               \
   void name(const Element* srcTap, int32_t srcStep, int32_t pixelStride, Element* dstPixel, int32_t channels,     \
             Position x, Position y, const int32_t* tapColumns, const int32_t* tapRows) {                          \

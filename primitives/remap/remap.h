@@ -4,9 +4,11 @@
 //   RemapImage      checks its arguments and picks a kernel from one of two tables, plain and edge-smoothing
 //   kernels         one per table, mode and format; each loops over a row kernel (remap.cpp)
 //   row kernels     one file per mode, which ends with the choice of arithmetic by type and build
-//   pixel kernels   one pixel from a window that the caller has found; the affine warp uses them too
+//   pixel kernels   one pixel from a window that the caller has found
+//   samplers        the arithmetic, in the headers named after the modes; the affine warp shares it
 //
 // There are two sets of rules: that of the SSE2 build, and that of the three later builds, which agree to the bit.
+// Where the SSE2 build computes in double precision, the later ones mostly keep that of the map and round ties to even.
 #pragma once
 
 #include <type_traits>

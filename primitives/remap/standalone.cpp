@@ -9,10 +9,21 @@
 namespace vantrel {
 namespace {
 
+// What has no nearest integer, such as the NaN and the infinities of a perspective mapping, counts as 0.
 template <class Element>
 void sampleNearestEven(const SampleSource<Element>& src, float x, float y, PixelView<Element> dst) {
-  copyPixel(src.pixels.at(minOf(nearestInt(x), src.maxX), minOf(nearestInt(y), src.maxY)), dst);
+  copyPixel(src.pixels.at(clamp(nearestInt(x), 0, src.maxX), clamp(nearestInt(y), 0, src.maxY)), dst);
 }
+
+// Nothing past the bounds is read: as far as these kernels know, the source ends there.
+template <class Element, class Layout>
+MapRow<Element> rowWithin(MapBounds bounds, REMAP_POINTS_PARAMS) {
+  const auto [xMin, yMin, xMax, yMax] = bounds;
+  const int32_t srcMaxX = xMax, srcMaxY = yMax;
+  return makeMapRow<Element>(kShapeOf<Layout>, REMAP_ROW_ARGS);
+}
+
+constexpr MapBounds kNoBounds = {0, 0, INT32_MAX, INT32_MAX};
 
 template <class Element, PointSampler<Element>* sample>
 [[gnu::noinline]] void sampleEveryPoint(const MapRow<Element>& row) {
@@ -41,6 +52,7 @@ struct Homogeneous {
   }
 };
 
+// Pixels go in pairs that share one division: 1 / a = b / (a b).
 void projectRow(float* xRow, int32_t width, Homogeneous start, Homogeneous step) {
   const auto project = [=](ptrdiff_t i, Homogeneous point, double reciprocal) {
     xRow[i] = float(point.xNumer * reciprocal);
@@ -60,20 +72,20 @@ void projectRow(float* xRow, int32_t width, Homogeneous start, Homogeneous step)
 
 }  // namespace
 
-#define MAP_ROW(type, layout, xMin, yMin, xMax, yMax)                                                                 \
-  makeMapRow<Element_##type>(kShapeOf<layout>, src, srcStep, dstRow, xRow, yRow, width, xMin, yMin, xMax, yMax, xMax, \
-                             yMax)
+#define POINTS_ARGS src, srcStep, dstRow, xRow, yRow, width
 
 #define DEFINE_ROWS(nearest, boundedNearest, linear, type, layout)                                                 \
   void IN_BUILD(nearest##_##type##_##layout)(REMAP_POINTS_PARAMS) {                                                \
-    sampleEveryPoint<Element_##type, sampleNearestEven>(MAP_ROW(type, layout, 0, 0, INT32_MAX, INT32_MAX));        \
+    const auto row = rowWithin<Element_##type, layout>(kNoBounds, POINTS_ARGS);                                    \
+    sampleEveryPoint<Element_##type, sampleNearestEven>(row);                                                      \
   }                                                                                                                \
   void IN_BUILD(boundedNearest##_##type##_##layout)(REMAP_POINTS_PARAMS, int32_t xMin, int32_t yMin, int32_t xMax, \
                                                     int32_t yMax) {                                                \
-    sampleInside<Element_##type, sampleNearestEven>(MAP_ROW(type, layout, xMin, yMin, xMax, yMax));                \
+    const auto row = rowWithin<Element_##type, layout>({xMin, yMin, xMax, yMax}, POINTS_ARGS);                     \
+    sampleInside<Element_##type, sampleNearestEven>(row);                                                          \
   }                                                                                                                \
   void IN_BUILD(linear##_##type##_##layout)(REMAP_POINTS_PARAMS, int32_t xMax, int32_t yMax) {                     \
-    sampleEveryPointLinearly(MAP_ROW(type, layout, 0, 0, xMax, yMax));                                             \
+    sampleEveryPointLinearly(rowWithin<Element_##type, layout>({0, 0, xMax, yMax}, POINTS_ARGS));                  \
   }
 
 #define DEFINE_TABLE_PIXELS(stem) \

@@ -5,7 +5,7 @@
 
 namespace vantrel {
 
-// Nearest with ties to even. Without bounds, every point must round to a pixel of the source.
+// Nearest with ties to even. Without bounds, no point may round to a pixel past the source's last column or row.
 #define REMAP_POINTS_PARAMS \
   const void *src, int32_t srcStep, void *dstRow, const float *xRow, const float *yRow, int32_t width
 using RemapUnboundedNearestRow = void(REMAP_POINTS_PARAMS);

@@ -6,13 +6,19 @@
 namespace vantrel {
 namespace {
 
-// The inclusive bounds of the points to be sampled. They are compared in the precision of the map; NaN is outside.
+// The inclusive bounds of the points to be sampled. They are compared in the precision of the map, and neither
+// contain nor exclude a NaN.
 struct MapBounds {
   int32_t xMin, yMin, xMax, yMax;
 
   template <class Real>
   bool contain(Real x, Real y, int64_t margin = 0) const {
     return x >= Real(xMin - margin) && x <= Real(xMax + margin) && y >= Real(yMin - margin) && y <= Real(yMax + margin);
+  }
+
+  template <class Real>
+  bool exclude(Real x, Real y) const {
+    return x < Real(xMin) || x > Real(xMax) || y < Real(yMin) || y > Real(yMax);
   }
 };
 
@@ -73,9 +79,10 @@ template <class Element>
 [[gnu::noinline]] void markUndefinedPoints(const MapRow<Element>& row) {
   using Real = RemapCoordinate<Element>;
   row.forEachPoint([bounds = row.bounds](Real x, Real y, PixelView<Element> dst) {
-    if (x == x && y == y) return;
-    if (!bounds.contain(x == x ? x : Real(bounds.xMin), y == y ? y : Real(bounds.yMin))) return;
-    for (int32_t channel = 0; channel < dst.shape.channels; ++channel) dst.set(channel, saturate<Element>(x + y));
+    const bool undefined = __builtin_isnan(x) || __builtin_isnan(y);
+    if (!undefined || bounds.exclude(x, y)) return;
+    const Element mark = std::is_floating_point_v<Element> ? Element(x + y) : 0;
+    for (int32_t channel = 0; channel < dst.shape.channels; ++channel) dst.set(channel, mark);
   });
 }
 
@@ -111,9 +118,11 @@ template <class Element, BandBlend blend = kBandBlend>
   row.forEachPoint([src = row.src.pixels, bounds = row.bounds](Real x, Real y, PixelView<Element> dst) {
     if (bounds.contain(x, y) || !bounds.contain(x, y, 1)) return;
     const Real dx = distanceOutside(x, bounds.xMin, bounds.xMax), dy = distanceOutside(y, bounds.yMin, bounds.yMax);
-    const Real edgeWeight = (1 - dx) * (1 - dy), oldWeight = dx > 0 && dy > 0 ? 1 - edgeWeight : dx + dy;
-    const auto edge =
-        src.at(clamp(truncateToInt(x), bounds.xMin, bounds.xMax), clamp(truncateToInt(y), bounds.yMin, bounds.yMax));
+    const bool inCorner = dx > 0 && dy > 0;
+    const Real edgeWeight = (1 - dx) * (1 - dy), oldWeight = inCorner ? 1 - edgeWeight : maxOf(dx, dy);
+    const int32_t edgeX = clamp(truncateToInt(x), bounds.xMin, bounds.xMax);
+    const int32_t edgeY = clamp(truncateToInt(y), bounds.yMin, bounds.yMax);
+    const PixelView<const Element> edge = src.at(edgeX, edgeY);
     for (int32_t channel = 0; channel < dst.shape.channels; ++channel) {
       const Real oldValue = dst.get(channel), edgeValue = edge.get(channel);
       dst.set(channel, mixWithEdge<blend, Element>(oldValue, oldWeight, edgeValue, edgeWeight, dst.shape.planar));

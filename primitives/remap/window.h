@@ -22,7 +22,8 @@ struct PixelShape {
 };
 
 template <class Layout>
-constexpr PixelShape kShapeOf = {Layout::kStride, Layout::kChannels* Layout::kPlanes, Layout::kPlanar};
+constexpr PixelShape kShapeOf = {Layout::kStride, Layout::kPlanar ? Layout::kPlanes : Layout::kChannels,
+                                 Layout::kPlanar};
 
 // An image as seen from one of its pixels. Element is const for a source.
 template <class Element>
@@ -42,7 +43,7 @@ struct PixelView {
 
   Element* address(int32_t channel) const {
     Element* first = shape.planar ? load<Element*>((Element* const*)origin + channel) : (Element*)origin + channel;
-    return rowAt(first, offset, 1);
+    return (Element*)((const char*)first + offset);
   }
 };
 
@@ -65,7 +66,8 @@ struct TapPosition {
   Real fraction;
 };
 
-// A coordinate less than 1e-7 below a whole number counts as that number, with a fraction just below 0.
+// A coordinate less than 1e-7 below a whole number counts as that number, with a fraction just below 0. The
+// nudge is added in the precision Sum.
 template <class Sum, class Real>
 TapPosition<Real> nudgedPosition(Real coord) {
   const int32_t base = truncateToInt(Sum(coord) + Sum(1e-7));

@@ -1,6 +1,7 @@
 // The effects on the point primitives.
 #include <algorithm>
 
+#include "primitives/point/point.h"
 #include "tests/support/support.h"
 
 namespace vantrel {
@@ -77,6 +78,20 @@ TEST(PointEffects, FilmMonoKeepsTheGrayRuleOfEachColumn) {
   TestFrame expected(4099, 2, {254, 254, 254, 0});
   for (int i = 0; i < 6; ++i) expected.at(4096 + i % 3, i / 3) = {253, 253, 253, 0};
   EXPECT_TRUE(SameFrame(TestEffect(1010)({4099, 2, {0, 2, 3, 0}}), expected));
+}
+
+TEST(PointEffects, FilmMonoIsTheNegativeOfColorToGray) {
+  constexpr int kWidth = 203, kHeight = 100;
+  TestFrame frame = RandomFrame(kWidth, kHeight);
+  frame.at(0, 0) = {255, 255, 255, 255};
+  frame.at(1, 0) = {0, 0, 0, 0};
+  TestFrame expected = frame;
+  for (int y = 0; y < kHeight; ++y) {
+    uint8_t gray[kWidth];
+    ColorToGray(frame.at(0, y).data(), 4 * kWidth, gray, kWidth, kWidth, 1);
+    for (int x = 0; x < kWidth; ++x) std::fill_n(expected.at(x, y).begin(), 3, 255 - gray[x]);
+  }
+  EXPECT_TRUE(SameFrame(TestEffect(1010)(frame), expected));
 }
 
 TEST(PointEffects, MirrorsFlipTheirAxis) {

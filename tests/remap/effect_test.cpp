@@ -114,6 +114,18 @@ TEST(RemapEffects, TakeNewSettingsAtTheNextSetUp) {
   EXPECT_TRUE(SameFrame(effect(frame), faceted));
 }
 
+// A frame one pixel wide or high is sampled by the nearest kernel.
+TEST(RemapEffects, KeepThinFramesWhereNothingMoves) {
+  for (const auto& [width, height] : {std::pair{1, 1}, {1, 7}, {7, 1}}) {
+    const TestFrame frame = RandomFrame(width, height);
+    TestFrame opaque = frame;
+    for (Pixel& pixel : opaque.pixels) pixel[3] = 255;
+    for (const Args args : {Args{1, 1, 2}, Args{2, 100}, Args{3, 0, 10}}) {
+      EXPECT_TRUE(SameFrame(TestEffect(kFaceted, args)(frame), opaque)) << "mode " << args[0];
+    }
+  }
+}
+
 TEST(RemapEffects, RebuildTheirMapsOnRequest) {
   const TestFrame frame = RandomFrame(20, 16), whirled = TestEffect(kWhirl)(frame);
   CRemap effect;

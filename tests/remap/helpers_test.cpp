@@ -145,15 +145,33 @@ TEST(RemapStandaloneRows, NearestRoundsTiesToEven) {
   }
 }
 
-TEST(RemapStandaloneRows, LinearGoesPastTheLastColumn) {
-  const std::vector<Point> points = {{0.25, 1}, {1.5, 7}};
+// A perspective mapping makes such points at its horizon.
+TEST(RemapStandaloneRows, StayInsideTheSourceWhereAPointIsNotFinite) {
+  const Image src = flatImage(FORMAT(8u, C1), {2, 2}, 9);
+  const std::vector<Point> points = {{NAN, 1}, {1, NAN}, {INFINITY, -INFINITY}};
+  for (const auto& build : STANDALONE_ROWS(RemapNearestRowUnbounded, RemapNearestRowUnchecked, 8u_C1)) {
+    EXPECT_EQ(rowOf(build.call, src, points), (std::vector<double>{9, 9, 9})) << build.name;
+  }
   for (const auto& build : STANDALONE_ROWS(RemapLinearRowUnbounded, RemapLinearRowUnchecked, 8u_C1)) {
-    EXPECT_EQ(rowOf(build.call, stripes(FORMAT(8u, C1), {10, 20}), points, 1, 7), (std::vector<double>{12, 20}));
+    EXPECT_EQ(rowOf(build.call, src, points, 1, 1), (std::vector<double>{9, 9, 9})) << build.name;
   }
-  for (const auto& build : STANDALONE_ROWS(RemapLinearRowUnbounded, RemapLinearRowUnchecked, 32f_P3)) {
-    EXPECT_EQ(rowOf(build.call, stripes(FORMAT(32f, P3), {10, 20}), points, 1, 7),
-              (std::vector<double>{12.5, 12.5, 12.5, 25, 25, 25}));
-  }
+}
+
+TEST(RemapStandaloneRows, LinearGoesPastTheFirstAndTheLastColumn) {
+  const auto check = [](const auto& builds, Format format, const std::vector<double>& expected) {
+    for (const auto& build : builds) {
+      const Image src = stripes(format, {10, 50});
+      const std::vector<double> row = rowOf(build.call, src, {{-0.5, 0}, {0.3125, 1}, {1.5, 7}}, 1, 7);
+      const size_t pixel = format.elements();
+      EXPECT_EQ((std::vector{row[0], row[pixel], row[2 * pixel]}), expected) << build.name;
+    }
+  };
+#define LINEAR_ROWS(type, layout) \
+  STANDALONE_ROWS(RemapLinearRowUnbounded, RemapLinearRowUnchecked, type##_##layout), FORMAT(type, layout)
+  check(LINEAR_ROWS(32f, P3), {-10, 22.5, 70});
+  check(LINEAR_ROWS(16u, C3), {65536 - 10, 22, 70});
+  check(LINEAR_ROWS(8u, C1), {256 - 10, 22, 50});
+  check(LINEAR_ROWS(8u, C4), {0, 22, 50});
 }
 
 TEST(RemapStandaloneRows, LinearMixesTheLastPixelAlongYFirst) {
