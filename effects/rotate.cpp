@@ -2,7 +2,6 @@
 #include "effects/rotate.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "primitives/resize/resize.h"
 #include "primitives/warp/warp.h"
@@ -89,8 +88,8 @@ void Rotate::clearEdges(ImageSize frame) {
   };
   const int32_t right = frame.width - 1, bottom = frame.height - 1;
   const Point corners[] = {turned(0, 0), turned(right, 0), turned(right, bottom), turned(0, bottom)};
-  for (int i = 0; i < 4; ++i)
-    clearAlong({boundImage.data(), bound.width, bound.height}, corners[i], corners[(i + 1) % 4]);
+  const Frame image = {boundImage.data(), bound.width, bound.height};
+  for (int i = 0; i < 4; ++i) clearAlong(image, corners[i], corners[(i + 1) % 4]);
 }
 
 void Rotate::ProcessFrame(Frame frame) {

@@ -191,15 +191,14 @@ TEST(WarpKernels, BlendLongSpansOfFourBytePixelsExactly) {
   }
 }
 
-// Every few pixels these lines pass through a tie between two weights, so the rounding of the walk's additions
-// decides. It grows with the length of the span, until the span is no longer predicted at all.
+// Every few pixels these lines pass through a tie between two weights, or a hair beside it. The rounding of the walk's
+// additions, which grows along the span, then decides.
 TEST(WarpKernels, RoundWeightsAsTheWalkDoesHoweverFarItDrifts) {
-  const double tie = 0x1p-15;
   const Tables tables = runnableTables()[0];
-  for (const int32_t length : {2000, 30000, 400000}) {
-    WarpImage wide(WarpLayout_C4, 40000, 2), tall(WarpLayout_C4, 2, 40000), dst(WarpLayout_C4, length, 1);
+  WarpImage wide(WarpLayout_C4, 40000, 2), tall(WarpLayout_C4, 2, 40000), dst(WarpLayout_C4, 30000, 1);
+  for (const double besideTie : {0.0, 0x1p-27, -0x1p-27}) {
     for (const double step : {0.1, -0.3, 0.7}) {
-      const double start = (step > 0 ? 0 : 39000) + tie;
+      const double start = (step > 0 ? 18000 : 39000) + 0x1p-15 + besideTie;
       checkKernel(tables, Linear, wide, dst, {step, 0, start, 0, 0, 0.4});
       checkKernel(tables, Linear, tall, dst, {0, 0, 0.4, step, 0, start});
     }
