@@ -9,12 +9,16 @@
 
 namespace vantrel {
 
+// A pixel, read as a word.
+constexpr uint32_t kOpaqueBlack = 0xFF000000;
+
 // The host's frame, checked: at least one pixel of blue, green, red and a fourth byte; no gaps between rows.
 struct Frame {
   uint8_t* pixels;
   int32_t width, height;
 
   ImageSize size() const { return {width, height}; }
+  ImageRect rect() const { return wholeOf(size()); }
   ptrdiff_t pixelCount() const { return ptrdiff_t(width) * height; }
   uint8_t* row(int32_t y) const { return rowAt(pixels, 4 * ptrdiff_t(width), y); }
   // For primitives. A row too long for their 32-bit steps has the step 0: don't pass it to one that doesn't check.

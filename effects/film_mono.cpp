@@ -17,12 +17,12 @@ __m128i graySums(__m128i pixels) {
 
 // Eight pixels by ColorToGray's rule for whole groups: 255 - ((sum + 8) >> 4), which is (4087 - sum) >> 4.
 void invertGroup(uint8_t* pixels) {
-  const __m128i first = load16(pixels), second = load16(pixels + 16), fourthBytes = ~fourPixels(kColorBytes);
+  const __m128i first = load16(pixels), second = load16(pixels + 16);
   const __m128i sums = _mm_packs_epi32(graySums(first), graySums(second));
   const __m128i once = _mm_srli_epi16(_mm_sub_epi16(_mm_set1_epi16(4087), sums), 4);
   const __m128i twice = once | _mm_slli_epi16(once, 8);
-  store16(pixels, _mm_unpacklo_epi16(twice, once) | (first & fourthBytes));
-  store16(pixels + 16, _mm_unpackhi_epi16(twice, once) | (second & fourthBytes));
+  store16(pixels, _mm_unpacklo_epi16(twice, once) | onlyFourth(first));
+  store16(pixels + 16, _mm_unpackhi_epi16(twice, once) | onlyFourth(second));
 }
 
 // The columns that are left over take the primitive's finer rule.

@@ -1,5 +1,4 @@
-// The Gamma effect. The steps are taken on a ramp of 256 pixels, which gives one table for a single pass over the
-// frame.
+// The Gamma effect. Its steps are taken on a ramp of 256 pixels, which gives a table for one pass over the frame.
 #include "effects/gamma.h"
 
 #include <cstdlib>

@@ -43,7 +43,7 @@ void MinFilter::ProcessFrame(Frame frame) {
 }
 
 void CMaxFilter::ProcessFrame(Frame frame) {
-  if (frame.width != setUpSize.width || frame.height != setUpSize.height || !gMaxFilterCache.isFrom(this)) {
+  if (frame.size() != setUpSize || !gMaxFilterCache.isFrom(this)) {
     setUpSize = frame.size();
     setUpSide = maskSize;
     gMaxFilterCache.note(this, setUpSize);

@@ -2,7 +2,6 @@
 // around its pixel. An even side reaches one pixel further left and up than right and down.
 #pragma once
 
-#include "effects/effect.h"
 #include "effects/scratch.h"
 
 namespace vantrel {

@@ -1,7 +1,6 @@
 // The remap effects: four ways to fill the maps, and one way to use them.
 #include "effects/remap.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -16,16 +15,12 @@ namespace {
 
 constinit SetupRecord gRemapCache;
 
-// Where a pixel is fetched from, or a pixel's offset from the frame's centre.
-struct Point {
-  double x, y;
-};
-
+// Where each pixel is fetched from.
 struct Maps {
   float *xMap, *yMap;
   ImageSize size;
 
-  void set(int32_t x, int32_t y, Point source) const {
+  void set(int32_t x, int32_t y, ImagePoint source) const {
     const ptrdiff_t i = ptrdiff_t(y) * size.width + x;
     xMap[i] = float(source.x);
     yMap[i] = float(source.y);
@@ -50,7 +45,7 @@ struct Maps {
         for (const int32_t y : {top, size.height - top}) {
           for (const int32_t x : {left, size.width - left}) {
             if (x == size.width || y == size.height) continue;
-            const Point offset = ring(Point{x - cx, y - cy});
+            const ImagePoint offset = ring(ImagePoint{x - cx, y - cy});
             set(x, y, {cx + offset.x, cy + offset.y});
           }
         }
@@ -73,7 +68,7 @@ void BuildExplodeMaps(const Maps& maps, int32_t radius) {
   maps.fill([&](int32_t x, int32_t y) {
     const double sourceX = ExplodeCoord(x, maps.size.width, radius, seed);
     const double sourceY = ExplodeCoord(y, maps.size.height, radius, seed);
-    return Point{sourceX, sourceY};
+    return ImagePoint{sourceX, sourceY};
   });
   gExplodeSeed.store(seed, std::memory_order_relaxed);
 }
@@ -82,11 +77,11 @@ void BuildExplodeMaps(const Maps& maps, int32_t radius) {
 void BuildFacetedMaps(const Maps& maps, int32_t quarterTurns, int32_t side) {
   const int32_t blocksWidth = maps.size.width / side * side, blocksHeight = maps.size.height / side * side;
   maps.fill([=](int32_t x, int32_t y) {
-    if (x >= blocksWidth || y >= blocksHeight) return Point{double(x), double(y)};
+    if (x >= blocksWidth || y >= blocksHeight) return ImagePoint{double(x), double(y)};
     int32_t i = x % side, j = y % side;
     const double left = x - i, top = y - j;
     for (int32_t turn = 0; turn < quarterTurns; ++turn) j = std::exchange(i, side - 1 - j);
-    return Point{left + i, top + j};
+    return ImagePoint{left + i, top + j};
   });
 }
 
@@ -98,7 +93,7 @@ auto EyeCoord(ImageSize size, int32_t strength) {
   const double perRimAngle = 1 / std::asin(rim / sphereRadius);
   return [=](double r) {
     const double scale = r >= rim || r == 0 ? 1 : std::asin(r / sphereRadius) * perRimAngle * rim / r;
-    return [=](Point offset) { return Point{scale * offset.x, scale * offset.y}; };
+    return [=](ImagePoint offset) { return ImagePoint{scale * offset.x, scale * offset.y}; };
   };
 }
 
@@ -108,9 +103,9 @@ auto WhirlCoord(int32_t twist, int32_t damping) {
   return [=](double r) {
     const double angle = r * anglePerPixel, shrink = damping * angle + 1;
     const double cos = std::cos(angle), sin = std::sin(angle);
-    return [=](Point offset) {
+    return [=](ImagePoint offset) {
       const double u = offset.x / shrink, v = offset.y / shrink;
-      return Point{cos * u - sin * v, sin * u + cos * v};
+      return ImagePoint{cos * u - sin * v, sin * u + cos * v};
     };
   };
 }
@@ -158,8 +153,7 @@ bool CRemap::setUp(ImageSize size) {
   }
   if (!BuildMaps(size)) return false;
   // Every frame overwrites the same pixels, and never a fourth byte: one fill lasts as long as the maps.
-  constexpr uint32_t kOpaqueBlack = 0xFF000000;
-  std::fill_n(remapImage.data<uint32_t>(), remapImage.bytes() / 4, kOpaqueBlack);
+  remapImage.fill(kOpaqueBlack);
   mapSize = size;
   return true;
 }
@@ -171,13 +165,12 @@ void CRemap::RebuildMaps() {
 // An object also sets up again when another one has set up for another size in the meantime.
 void CRemap::ProcessFrame(Frame frame) {
   const ImageSize size = frame.size();
-  const bool mapsFit = mapSize.width == size.width && mapSize.height == size.height;
-  if (!mapsFit || !gRemapCache.isFor(size)) {
+  if (size != mapSize || !gRemapCache.isFor(size)) {
     if (!setUp(size)) return;
     gRemapCache.note(this, size);
   }
-  RemapImage(frame.pixels, size, frame.step(), {0, 0, size.width, size.height}, xMap.data<float>(), xMap.step(),
-             yMap.data<float>(), yMap.step(), remapImage.data(), remapImage.step(), size, InterpolationLinear);
+  RemapImage(frame.pixels, size, frame.step(), frame.rect(), xMap.data<float>(), xMap.step(), yMap.data<float>(),
+             yMap.step(), remapImage.data(), remapImage.step(), size, InterpolationLinear);
   memcpy(frame.pixels, remapImage.data(), remapImage.bytes());
 }
 

@@ -1,15 +1,11 @@
 // The Rotate effect: it turns the frame into an image of its own, and resizes that back into the frame.
 #include "effects/rotate.h"
 
-#include <algorithm>
-
 #include "primitives/resize/resize.h"
 #include "primitives/warp/warp.h"
 
 namespace vantrel {
 namespace {
-
-ImageRect wholeOf(ImageSize size) { return {0, 0, size.width, size.height}; }
 
 // Without gaps between rows, all that lies between two rows of the picture is one run.
 void clearAround(Frame frame, ImageRect picture) {
@@ -22,19 +18,15 @@ void clearAround(Frame frame, ImageRect picture) {
   memset(from, 0, frame.row(frame.height) - from);
 }
 
-struct Point {
-  double x, y;
-};
-
 // Clears at least the pixels that lie within one pixel of a line that is not horizontal.
-void clearAlong(Frame image, Point a, Point b) {
-  const double top = std::min(a.y, b.y), bottom = std::max(a.y, b.y), slope = (b.x - a.x) / (b.y - a.y);
+void clearAlong(Frame image, ImagePoint a, ImagePoint b) {
+  const double top = minOf(a.y, b.y), bottom = maxOf(a.y, b.y), slope = (b.x - a.x) / (b.y - a.y);
   const auto xAt = [=](double y) { return a.x + (clamp(y, top, bottom) - a.y) * slope; };
-  const int32_t lastRow = std::min(int32_t(bottom) + 2, image.height - 1);
-  for (int32_t y = std::max(int32_t(top) - 1, 0); y <= lastRow; ++y) {
+  const int32_t lastRow = minOf(int32_t(bottom) + 2, image.height - 1);
+  for (int32_t y = maxOf(int32_t(top) - 1, 0); y <= lastRow; ++y) {
     const double xAbove = xAt(y - 1), xBelow = xAt(y + 1);
-    const int32_t left = std::max(int32_t(std::min(xAbove, xBelow)) - 1, 0);
-    const int32_t right = std::min(int32_t(std::max(xAbove, xBelow)) + 2, image.width - 1);
+    const int32_t left = maxOf(int32_t(minOf(xAbove, xBelow)) - 1, 0);
+    const int32_t right = minOf(int32_t(maxOf(xAbove, xBelow)) + 2, image.width - 1);
     if (left <= right) memset(image.row(y) + 4 * left, 0, 4 * (right - left + 1));
   }
 }
@@ -84,10 +76,10 @@ void Rotate::clearEdges(ImageSize frame) {
   const auto turned = [&](int32_t x, int32_t y) {
     RotateBound pixel;
     GetRotateBound({x, y, 1, 1}, pixel, angle, xShift, yShift);
-    return Point{pixel[0][0], pixel[0][1]};
+    return ImagePoint{pixel[0][0], pixel[0][1]};
   };
   const int32_t right = frame.width - 1, bottom = frame.height - 1;
-  const Point corners[] = {turned(0, 0), turned(right, 0), turned(right, bottom), turned(0, bottom)};
+  const ImagePoint corners[] = {turned(0, 0), turned(right, 0), turned(right, bottom), turned(0, bottom)};
   const Frame image = {boundImage.data(), bound.width, bound.height};
   for (int i = 0; i < 4; ++i) clearAlong(image, corners[i], corners[(i + 1) % 4]);
 }
@@ -98,13 +90,13 @@ void Rotate::ProcessFrame(Frame frame) {
 
   clearEdges(frame.size());
   const Status turned =
-      RotateImage(frame.pixels, frame.size(), frame.step(), wholeOf(frame.size()), boundImage.data(), boundImage.step(),
+      RotateImage(frame.pixels, frame.size(), frame.step(), frame.rect(), boundImage.data(), boundImage.step(),
                   wholeOf(bound), angle, xShift, yShift, InterpolationLinear | InterpolationFlagSmoothEdge);
   if (turned == StatusNoMemory) return;
 
   clearAround(frame, fit);
   ResizeImage(boundImage.data(), bound, boundImage.step(), wholeOf(bound), frame.row(fit.y) + 4 * fit.x, frame.step(),
-              wholeOf(frame.size()), scale, scale, 0, 0, InterpolationLinear, resizeBuffer.data());
+              frame.rect(), scale, scale, 0, 0, InterpolationLinear, resizeBuffer.data());
 }
 
 }  // namespace vantrel

@@ -1,6 +1,8 @@
 // Scratch images and the padded copy of a frame.
 #include "effects/scratch.h"
 
+#include <algorithm>
+
 #include "primitives/core/memory.h"
 #include "primitives/point/point.h"
 
@@ -22,6 +24,8 @@ void ScratchImage::release() {
   block = nullptr;
   rowBytes = rows = 0;
 }
+
+void ScratchImage::fill(uint32_t pixel) { std::fill_n(data<uint32_t>(), bytes() / 4, pixel); }
 
 bool PaddedFrame::copyFrom(Frame frame, int32_t border) {
   const int64_t width = int64_t(frame.width) + 2 * border, height = int64_t(frame.height) + 2 * border;

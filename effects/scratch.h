@@ -20,6 +20,8 @@ class ScratchImage {
   [[nodiscard]] bool prepare(int64_t width, int64_t height, int32_t pixelBytes = 4);
   [[nodiscard]] bool prepareBuffer(int64_t bytes) { return prepare(bytes, 1, 1); }
   void release();
+  // For an image of four-byte pixels.
+  void fill(uint32_t pixel);
 
   template <class Element = uint8_t>
   Element* data() const {

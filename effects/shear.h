@@ -1,7 +1,6 @@
 // Shear: slants the picture by two percentages, on opaque black.
 #pragma once
 
-#include "effects/effect.h"
 #include "effects/scratch.h"
 
 namespace vantrel {

@@ -9,8 +9,7 @@
 namespace vantrel {
 namespace {
 
-// Moves the bytes under `leftBytes` to the left by `shift` pixels and the other colour bytes to the right; zeros
-// follow.
+// Moves the bytes under `leftBytes` left by `shift` pixels and the other colour bytes right. Zeros move in.
 void shiftApart(Frame frame, ptrdiff_t shift, uint32_t leftBytes) {
   const __m128i left = fourPixels(leftBytes), right = fourPixels(kColorBytes & ~leftBytes);
   const auto takeLeft = [=](__m128i pixels, __m128i from) { return select(left, from, pixels); };
@@ -56,6 +55,7 @@ int32_t StereoscopicVideo::SetEffectArgs(const int32_t* args) {
 }
 
 void StereoscopicVideo::ProcessFrame(Frame frame) {
+  // 41 / 4096 is about one percent.
   const ptrdiff_t shiftPixels = (std::abs(depth) * ptrdiff_t(frame.width) * 41) >> 12;
   if (soloByte == 0 || shiftPixels == 0) return;
   gStereoShifter.load(std::memory_order_relaxed)(frame, shiftPixels, soloByte);

@@ -1,7 +1,6 @@
 // The arithmetic of the effects that change a pixel's tone, for four pixels at a time.
 #pragma once
 
-#include "primitives/core/numbers.h"
 #include "primitives/core/simd.h"
 
 namespace vantrel {
@@ -31,7 +30,7 @@ inline __m128i inBothLanes(__m128i values) { return values | _mm_slli_epi32(valu
 // Every colour byte becomes the mean of the three.
 inline __m128i grayPixels(__m128i pixels) {
   const __m128i colors = _mm_mullo_epi16(inBothLanes(colorMeans(widen(pixels))), fourPixels(0x010101));
-  return colors | (pixels & ~fourPixels(kColorBytes));
+  return colors | onlyFourth(pixels);
 }
 
 // x' = scale(x) + m - scale(m) for each colour of a pixel of mean m, where scale(v) = ((255 + 2 level) v) >> 8.

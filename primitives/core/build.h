@@ -23,6 +23,14 @@
 #define BUILD_NUMBER_Sse41 4
 #define BUILD_NUMBER_Avx 5
 #define BUILD_NUMBER_Plain 6
+
+// Some functions exist for SSE2 and SSSE3 only, the base builds; the later builds use the SSE2 ones.
+#define IS_BASE_BUILD (BUILD_IS(Sse2) || BUILD_IS(Ssse3))
+#if IS_BASE_BUILD
+#define IN_BASE_BUILD(name) IN_BUILD(name)
+#else
+#define IN_BASE_BUILD(name) name##_Sse2
+#endif
 #endif
 
 // Declares a function in every build from its signature: PER_BUILD(RemapRowKernel, RemapLinearRow_8u_C1);

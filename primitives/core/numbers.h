@@ -32,6 +32,10 @@ constexpr T roundUp(T value, std::type_identity_t<T> multiple) {
 
 constexpr bool fitsInt32(int64_t value) { return value >= INT32_MIN && value <= INT32_MAX; }
 
+// Linear interpolation of bytes has integer weights, with this as their 1.
+constexpr int kWeightBits = 14;
+constexpr int32_t kWeightOne = 1 << kWeightBits;
+
 // The processor's own conversions. NaN and what lies outside int32_t give INT32_MIN.
 inline int32_t truncateToInt(float value) { return _mm_cvttss_si32(_mm_set_ss(value)); }
 inline int32_t truncateToInt(double value) { return _mm_cvttsd_si32(_mm_set_sd(value)); }

@@ -15,6 +15,11 @@ struct ImageRect {
   int32_t x, y, width, height;
 };
 
+// A place that may lie between pixels.
+struct ImagePoint {
+  double x, y;
+};
+
 // Element types, spelled so that a macro can paste them: Element_##type.
 using Element_8u = uint8_t;
 using Element_8s = int8_t;
@@ -24,6 +29,10 @@ using Element_32f = float;
 using Element_64f = double;
 
 namespace {
+
+constexpr bool operator==(ImageSize a, ImageSize b) { return a.width == b.width && a.height == b.height; }
+
+constexpr ImageRect wholeOf(ImageSize size) { return {0, 0, size.width, size.height}; }
 
 template <int Stride, int Channels, int Planes>
 struct Layout {

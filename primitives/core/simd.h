@@ -8,6 +8,13 @@
 namespace vantrel {
 namespace {
 
+// Vectors whose lanes take C++'s operators. A comparison gives lanes of all ones or all zeros.
+using Bytes [[gnu::vector_size(16)]] = uint8_t;
+using Shorts [[gnu::vector_size(16)]] = int16_t;
+using Ints [[gnu::vector_size(16)]] = int32_t;
+using Uints [[gnu::vector_size(16)]] = uint32_t;
+using Floats [[gnu::vector_size(16)]] = float;
+
 // Loads and stores of 16, 8 and 4 bytes at any address; the shorter ones use the low end of the vector.
 inline __m128i load16(const void* from) { return _mm_loadu_si128(static_cast<const __m128i*>(from)); }
 inline __m128i load8(const void* from) { return _mm_cvtsi64_si128(load<int64_t>(from)); }
@@ -28,6 +35,33 @@ inline __m128i widenHigh(__m128i bytes) { return _mm_unpackhi_epi8(bytes, _mm_se
 // The four bytes of one pixel as 32-bit lanes.
 inline __m128i widenPixel(const void* pixel) { return _mm_unpacklo_epi16(widenLow(load4(pixel)), _mm_setzero_si128()); }
 
+// The same as floats.
+inline __m128 pixelAsFloats(const void* pixel) { return _mm_cvtepi32_ps(widenPixel(pixel)); }
+
+// The low four signed 16-bit lanes as floats.
+inline __m128 shortsAsFloats(__m128i shorts) {
+  return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(shorts, shorts), 16));
+}
+
+// The 32-bit lanes of two vectors as the low eight bytes, saturated.
+inline __m128i narrowToBytes(__m128i first, __m128i second) {
+  const __m128i words = _mm_packs_epi32(first, second);
+  return _mm_packus_epi16(words, words);
+}
+
+// Four vectors of 32-bit lanes.
+struct FourVectors {
+  __m128i a, b, c, d;
+};
+
+// Lane i of vector k becomes lane k of vector i.
+inline FourVectors transpose4x4(__m128i a, __m128i b, __m128i c, __m128i d) {
+  const __m128i abLow = _mm_unpacklo_epi32(a, b), abHigh = _mm_unpackhi_epi32(a, b);
+  const __m128i cdLow = _mm_unpacklo_epi32(c, d), cdHigh = _mm_unpackhi_epi32(c, d);
+  return {_mm_unpacklo_epi64(abLow, cdLow), _mm_unpackhi_epi64(abLow, cdLow), _mm_unpacklo_epi64(abHigh, cdHigh),
+          _mm_unpackhi_epi64(abHigh, cdHigh)};
+}
+
 // The bits of `chosen` where the mask is set, those of `other` elsewhere.
 inline __m128i select(__m128i mask, __m128i chosen, __m128i other) { return (chosen & mask) | (other & ~mask); }
 
@@ -35,6 +69,11 @@ inline __m128i select(__m128i mask, __m128i chosen, __m128i other) { return (cho
 constexpr uint32_t kColorBytes = 0x00FFFFFF;
 
 inline __m128i fourPixels(uint32_t pixel) { return _mm_set1_epi32(int32_t(pixel)); }
+
+inline __m128i reversePixels(__m128i pixels) { return _mm_shuffle_epi32(pixels, _MM_SHUFFLE(0, 1, 2, 3)); }
+
+// Four pixels with their colour bytes cleared.
+inline __m128i onlyFourth(__m128i pixels) { return pixels & fourPixels(~kColorBytes); }
 
 // Four pixels with the colour bytes of `colors` and the fourth bytes of `old`.
 inline __m128i keepFourth(__m128i colors, __m128i old) { return select(fourPixels(kColorBytes), colors, old); }

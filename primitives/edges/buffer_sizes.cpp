@@ -1,4 +1,5 @@
 // The sizes of the Sobel and Canny work buffers. They are part of the contract, and more than the primitives use.
+#include "primitives/core/checks.h"
 #include "primitives/core/numbers.h"
 #include "primitives/edges/canny_kernels.h"
 #include "primitives/edges/edges.h"
@@ -9,16 +10,10 @@ namespace {
 
 constexpr int64_t kPartSlack = 32;
 
-Status report(int64_t bytes, int32_t* size) {
-  if (!fitsInt32(bytes)) return StatusBadSize;
-  *size = int32_t(bytes);
-  return StatusOk;
-}
-
 Status reportPart(SobelPartSizeCore* core, int32_t width, int32_t height, int32_t kernelLength, int32_t* size) {
   if (!size) return StatusNullPointer;
   if (width < 1 || height < 1 || kernelLength < 1) return StatusBadSize;
-  return report(core(width, height, kernelLength) + kPartSlack, size);
+  return reportSize(core(width, height, kernelLength) + kPartSlack, size);
 }
 
 }  // namespace
@@ -47,7 +42,7 @@ Status IN_BUILD(GetSobelDxBufferSize)(int32_t width, int32_t height, int32_t mas
   const int64_t kernelPart = IN_BUILD(SobelKernelPartSizeCore)(width, height, length) + kPartSlack;
   const int64_t rowPart = IN_BUILD(SobelRowPartSizeCore)(width, height, length) + kPartSlack;
   const int64_t ring = 2 * roundUp<int64_t>(width, 16) * (2 * length + 15) + 12 * length + 248;
-  return report(kernelPart + rowPart + ring, size);
+  return reportSize(kernelPart + rowPart + ring, size);
 }
 
 Status IN_BUILD(GetCannyBufferSize)(int32_t width, int32_t height, int32_t* size) {
@@ -57,7 +52,7 @@ Status IN_BUILD(GetCannyBufferSize)(int32_t width, int32_t height, int32_t* size
   if (!fitsInt32(cells)) return StatusBadSize;
   // Per cell a byte of the candidate map and two coordinates on the stack; then four rows of magnitudes.
   const int64_t cellBytes = 1 + 2 * (needsWideCoordinates(width, height) ? 4 : 2);
-  return report(cells * cellBytes + 16 * int64_t(width) + 160, size);
+  return reportSize(cells * cellBytes + 16 * int64_t(width) + 160, size);
 }
 
 }  // namespace vantrel

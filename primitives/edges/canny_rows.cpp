@@ -11,18 +11,11 @@ const CannyConstants IN_BUILD(kCannyConstants) = {{float(kTan22), float(kTan22),
 
 namespace {
 
-// Four lanes that take C++'s operators. A comparison gives Ints of all ones or all zeros.
-using Ints [[gnu::vector_size(16)]] = int32_t;
-using Floats [[gnu::vector_size(16)]] = float;
-
 Ints fourMagnitudes(const int32_t* magnitudes) { return load<Ints>(magnitudes); }
 Floats fourMagnitudes(const float* magnitudes) { return load<Floats>(magnitudes); }
 
 Floats fourDerivatives(const float* derivatives) { return load<Floats>(derivatives); }
-Floats fourDerivatives(const int16_t* derivatives) {
-  const __m128i words = load8(derivatives);
-  return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(words, words), 16));
-}
+Floats fourDerivatives(const int16_t* derivatives) { return shortsAsFloats(load8(derivatives)); }
 
 // A bit per lane of a comparison.
 uint64_t laneBits(Ints mask) { return _mm_movemask_ps(__m128(mask)); }

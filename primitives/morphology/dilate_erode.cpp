@@ -25,13 +25,6 @@ constexpr auto kReplicateEdgeStrips = ReplicateEdgeStrips_8u_C4_Sse41;
 constexpr auto kReplicateEdgeStrips = IN_BUILD(ReplicateEdgeStrips_8u_C4);
 #endif
 
-struct Images {
-  const uint8_t* src;
-  int32_t srcStep;
-  uint8_t* dst;
-  int32_t dstStep, width, height;
-};
-
 // One axis of a rectangle's work. An anchor outside the rectangle is moved onto its edge, and the source or the
 // destination is shifted to make up for it. That leaves `length` pixels to filter.
 struct ShiftedAxis {
@@ -44,7 +37,7 @@ ShiftedAxis shiftAxis(int32_t anchor, int32_t side, int32_t length) {
   return {inside, srcStart, dstStart, length - srcStart - dstStart};
 }
 
-Status applyRectangle(const Operation& operation, const Images& images, MorphState* state) {
+Status applyRectangle(const Operation& operation, const ImagePair& images, MorphState* state) {
   const ShiftedAxis x = shiftAxis(state->anchorX, state->maskW, images.width);
   const ShiftedAxis y = shiftAxis(state->anchorY, state->maskH, images.height);
   const uint8_t* src = rowAt(images.src, images.srcStep, y.srcStart) + 4 * x.srcStart;
@@ -58,7 +51,7 @@ Status applyRectangle(const Operation& operation, const Images& images, MorphSta
 }
 
 // Works in bands of maskH output rows, each from a bordered copy of its at most 2 x maskH - 1 source rows.
-Status applyGeneralMask(const Operation& operation, const Images& images, MorphState* state) {
+Status applyGeneralMask(const Operation& operation, const ImagePair& images, MorphState* state) {
   uint8_t* band = partAt(state, state->workArea);
   const uint8_t* table = partAt(state, state->*operation.table);
   const int32_t bandStep = state->borderedStride, bandWidth = state->anchorX + images.width + state->rightExtent;
@@ -76,7 +69,7 @@ Status applyGeneralMask(const Operation& operation, const Images& images, MorphS
   return StatusOk;
 }
 
-Status apply(const Operation& operation, const Images& images, int32_t borderType, MorphState* state) {
+Status apply(const Operation& operation, const ImagePair& images, int32_t borderType, MorphState* state) {
   const auto& [src, srcStep, dst, dstStep, width, height] = images;
   if (!src || !dst || !state) return StatusNullPointer;
   if (width < 1 || height < 1) return StatusBadSize;

@@ -1,18 +1,11 @@
 // What the family's sources share: the two operations, and folds of vectors and rows with them. For per-build sources.
 #pragma once
 
+#include "primitives/core/checks.h"
 #include "primitives/core/memory.h"
 #include "primitives/core/numbers.h"
 #include "primitives/core/simd.h"
 #include "primitives/morphology/kernels.h"
-
-// Some functions exist for SSE2 and SSSE3 only; the later builds use the SSE2 ones.
-#define IS_BASE_BUILD (BUILD_IS(Sse2) || BUILD_IS(Ssse3))
-#if IS_BASE_BUILD
-#define IN_BASE_BUILD(name) IN_BUILD(name)
-#else
-#define IN_BASE_BUILD(name) name##_Sse2
-#endif
 
 namespace vantrel {
 namespace {
@@ -54,8 +47,6 @@ inline ptrdiff_t bufferStep(int32_t width) { return roundUp(4 * ptrdiff_t(width)
 inline bool rowsFitSteps(int32_t width, int32_t srcStep, int32_t dstStep) {
   return 4 * int64_t(width) <= minOf(srcStep, dstStep);
 }
-
-inline bool isInside(int32_t anchor, int32_t side) { return anchor >= 0 && anchor < side; }
 
 // A mask's side has an entry of its own in a kernel table if the image is at least twice as long that way.
 template <class Kernel, int32_t Entries>

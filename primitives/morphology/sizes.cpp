@@ -7,17 +7,11 @@ namespace {
 // Holds any product of the arguments.
 using HugeSize = __int128;
 
-Status report(HugeSize bytes, int32_t* pSize) {
-  if (bytes > INT32_MAX) return StatusBadSize;
-  *pSize = int32_t(bytes);
-  return StatusOk;
-}
-
 Status filterBufferSize(int32_t pixelBytes, int32_t width, int32_t maskW, int32_t maskH, int32_t* pSize) {
   if (!pSize) return StatusNullPointer;
   if (width < 1) return StatusBadSize;
   if (maskW < 1 || maskH < 1) return StatusBadMaskSize;
-  return report((2 * HugeSize(width) * pixelBytes + 80) * maskH + 32, pSize);
+  return reportSize((2 * HugeSize(width) * pixelBytes + 80) * maskH + 32, pSize);
 }
 
 }  // namespace
@@ -35,7 +29,7 @@ DEFINE_QUERY(MaxMinBufferSize_32f_C4, 16)
 Status IN_BUILD(MorphStateSize)(int32_t roiWidth, int32_t /*rectW*/, int32_t rectH, int32_t lengthCount,
                                 int32_t dataType, int32_t channels, int32_t* pSize) {
   const HugeSize rowBytes = HugeSize(roiWidth) * pixelBytesOf(dataType, channels), rows = rectH;
-  return report((rows * lengthCount + 1) * (rowBytes + 32) + 20 * rows + 36, pSize);
+  return reportSize((rows * lengthCount + 1) * (rowBytes + 32) + 20 * rows + 36, pSize);
 }
 
 }  // namespace vantrel

@@ -46,7 +46,7 @@ void interleavedRow<uint8_t, AC4>(const void* src, void* dst, ptrdiff_t count, c
   const auto transform = [&](__m128i old, __m128i pixels) {
     const auto channel = [&](int k) { return _mm_cvtepi32_ps(_mm_srli_epi32(pixels, 8 * k) & fourPixels(0xFF)); };
     const __m128 x[] = {channel(0), channel(1), channel(2)};
-    __m128i result = old & ~fourPixels(kColorBytes);
+    __m128i result = onlyFourth(old);
     for (int k = 0; k < 3; ++k) {
       const __m128 limited = _mm_max_ps(_mm_min_ps(weigh(wideColumns, k, x), _mm_set1_ps(255)), _mm_setzero_ps());
       result |= _mm_slli_epi32(_mm_cvtps_epi32(limited), 8 * k);

@@ -25,11 +25,6 @@ class GroupRule {
   __m128i evenWeights, oddWeights;
 };
 
-__m128i packGrays(__m128i first, __m128i second) {
-  const __m128i words = _mm_packs_epi32(first, second);
-  return _mm_packus_epi16(words, words);
-}
-
 uint8_t tailRule(const uint8_t* pixel, const uint16_t* weights) {
   return uint8_t((pixel[0] * weights[0] + pixel[1] * weights[1] + pixel[2] * weights[2] + 2048) >> 12);
 }
@@ -42,7 +37,7 @@ void grayRowC3(const uint8_t* src, uint8_t* dst, int32_t width, const uint16_t* 
     uint8_t pixels[16] = {};
     for (int i = 0; i < 4; ++i) memcpy(pixels + 4 * i, src + 3 * (x + i), 3);
     const __m128i grays = groupRule(load16(pixels));
-    store4(dst + x, packGrays(grays, grays));
+    store4(dst + x, narrowToBytes(grays, grays));
   }
   for (; x < width; ++x) dst[x] = tailRule(src + 3 * x, weights);
 }
@@ -53,7 +48,7 @@ void IN_BUILD(ColorToGrayRow_8u_AC4)(const uint8_t* src, uint8_t* dst, int32_t w
   const GroupRule groupRule(weights);
   ptrdiff_t x = 0;
   for (; x + 8 <= width; x += 8) {
-    store8(dst + x, packGrays(groupRule(load16(src + 4 * x)), groupRule(load16(src + 4 * x + 16))));
+    store8(dst + x, narrowToBytes(groupRule(load16(src + 4 * x)), groupRule(load16(src + 4 * x + 16))));
   }
   for (; x < width; ++x) dst[x] = tailRule(src + 4 * x, weights);
 }

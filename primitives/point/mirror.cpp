@@ -8,9 +8,7 @@ namespace {
 // Exchanges the colours of `count` pixels from `a` on with as many from `b` on, or from `b` backwards.
 template <bool Backwards>
 void exchangeColors(uint8_t* a, uint8_t* b, ptrdiff_t count) {
-  const auto inOrder = [](__m128i pixels) {
-    return Backwards ? _mm_shuffle_epi32(pixels, _MM_SHUFFLE(0, 1, 2, 3)) : pixels;
-  };
+  const auto inOrder = [](__m128i pixels) { return Backwards ? reversePixels(pixels) : pixels; };
   ptrdiff_t x = 0;
   for (; x + 4 <= count; x += 4) {
     uint8_t *first = a + 4 * x, *second = b + 4 * (Backwards ? -x - 3 : x);

@@ -40,13 +40,9 @@ void sampleByTable(const SampleSource<uint8_t>& src, float x, float y, PixelView
   weighCubicByTable(windowAround<4>(src, baseX, baseY), x - float(baseX - 1), y - float(baseY - 1), dst);
 }
 
-// The SSE2 build nudges a coordinate before it places the window. That matters only to doubles.
 template <class Element, auto weigh, class Real = RemapCoordinate<Element>>
 void sampleByPolynomial(const SampleSource<Element>& src, Real x, Real y, PixelView<Element> dst) {
-  const auto position = [](Real coord, int32_t max) {
-    return cubicPosition(coord, kSse2Rules ? nudgedPosition<double>(coord).base : truncateToInt(coord), max);
-  };
-  const TapPosition<Real> column = position(x, src.maxX), row = position(y, src.maxY);
+  const TapPosition<Real> column = cubicPosition(x, src.maxX), row = cubicPosition(y, src.maxY);
   weigh(windowAround<4>(src, column.base, row.base), column.fraction, row.fraction, dst);
 }
 

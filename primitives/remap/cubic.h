@@ -10,9 +10,10 @@ namespace {
 // The window never overhangs the source: at an edge it shifts inward, and t runs from -1 or up to 2.
 inline int32_t cubicBase(int32_t whole, int32_t max) { return clamp(whole, 1, max - 2); }
 
+// The SSE2 build nudges a coordinate before it places the window. That matters only to doubles.
 template <class Real>
-TapPosition<Real> cubicPosition(Real coord, int32_t whole, int32_t max) {
-  const int32_t base = cubicBase(whole, max);
+TapPosition<Real> cubicPosition(Real coord, int32_t max) {
+  const int32_t base = cubicBase(kSse2Rules ? nudgedPosition<double>(coord).base : truncateToInt(coord), max);
   return {base, (coord - Real(base - 1)) - 1};
 }
 

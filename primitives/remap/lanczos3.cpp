@@ -1,7 +1,5 @@
 // Lanczos-3 row and pixel kernels. A tap at distance d weighs sinc(d) sinc(d / 3); the six of an axis are then scaled
 // to sum to 1. `first` is how far tap 0 lies behind the point: between -3 and -2.
-#include <math.h>
-
 #include "primitives/core/lanczos3_table.h"
 #include "primitives/remap/pixel_kernels.h"
 #include "primitives/remap/walk.h"
@@ -25,10 +23,7 @@ PerTap<Real, 6> normalized(PerTap<Real, 6> weights, Sum sum) {
 
 // By the sine, in double precision. Distances stay in the precision of the map.
 
-double sinc(double distance) {
-  const double angle = distance * M_PI;
-  return angle == 0 ? 1 : sin(angle) / angle;
-}
+double sinc(double distance) { return sineOverAngle(distance * kPi); }
 
 template <class Real>
 double Lanczos3ExactWeight(Real distance) {
@@ -56,13 +51,7 @@ template <class Element, class Real>
 
 using SixFloats = PerTap<float, 6>;
 
-// The table has an entry every hundredth of a pixel; between two, the weight is linear.
-inline float Lanczos3TableWeight(float distance) {
-  const float position = minOf(__builtin_fabsf(distance), 3.0f) * 100;
-  const int32_t entry = truncateToInt(position);
-  const float below = kLanczos3Table[entry], above = kLanczos3Table[entry + 1];
-  return below + (position - float(entry)) * (above - below);
-}
+inline float Lanczos3TableWeight(float distance) { return lookUpLanczos3(kLanczos3Table, distance); }
 
 inline SixFloats tableWeights(float first) {
   SixFloats weights;

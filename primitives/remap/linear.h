@@ -51,18 +51,18 @@ Real mixByWeights(Corners<Real> p, Real fx, Real fy) {
   return top * (1 - fy) + bottom * fy;
 }
 
-// Bytes in fixed point. Weights are in 16384ths, the two row values in 64ths of a level. The bias is far less than
-// half a level: the result is in effect rounded down.
-constexpr int32_t kLinearOne = 1 << 14, kLinearBias = 33;
+// Bytes in fixed point. Weights are in 16384ths, the two row values in 64ths of a level, and a level of the sum is
+// 2^20. The remap's bias is far less than half of that: its result is in effect rounded down.
+constexpr int32_t kLinearBias = 33;
 
 inline int32_t linearWeight(float fraction) {
-  return clamp(nearestInt(fraction * kLinearOne), -kLinearOne, kLinearOne);
+  return clamp(nearestInt(fraction * kWeightOne), -kWeightOne, kWeightOne);
 }
 
-inline int32_t mixInFixedPoint(Corners<int32_t> p, int32_t wx, int32_t wy) {
-  const int32_t top = (p.topLeft * (kLinearOne - wx) + p.topRight * wx) >> 8;
-  const int32_t bottom = (p.bottomLeft * (kLinearOne - wx) + p.bottomRight * wx) >> 8;
-  return (top * (kLinearOne - wy) + bottom * wy + kLinearBias) >> 20;
+inline int32_t mixInFixedPoint(Corners<int32_t> p, int32_t wx, int32_t wy, int32_t bias) {
+  const int32_t top = (p.topLeft * (kWeightOne - wx) + p.topRight * wx) >> 8;
+  const int32_t bottom = (p.bottomLeft * (kWeightOne - wx) + p.bottomRight * wx) >> 8;
+  return (top * (kWeightOne - wy) + bottom * wy + bias) >> 20;
 }
 
 // The samplers that all builds share, for 8u, 16u and 32f. Only a point outside the source can give a value outside
@@ -73,7 +73,7 @@ inline void sampleLinearBytes(const SampleSource<uint8_t>& src, float x, float y
   const int32_t wx = linearWeight(column.fraction), wy = linearWeight(row.fraction);
   const bool saturates = !dst.shape.planar && dst.shape.channels == 4;
   mixCorners<int32_t>(src, column.base, row.base, dst, [=](Corners<int32_t> corners) {
-    const int32_t value = mixInFixedPoint(corners, wx, wy);
+    const int32_t value = mixInFixedPoint(corners, wx, wy, kLinearBias);
     return saturates ? saturate<uint8_t>(value) : uint8_t(value);
   });
 }

@@ -26,7 +26,7 @@ class AxisLanes {
   __m128i split(__m128 coords, uint32_t* bases) const {
     const __m128i whole = _mm_cvttps_epi32(_mm_min_ps(coords, max - 1));
     store16(bases, whole);
-    return _mm_cvtps_epi32((coords - _mm_cvtepi32_ps(whole)) * float(kLinearOne));
+    return _mm_cvtps_epi32((coords - _mm_cvtepi32_ps(whole)) * float(kWeightOne));
   }
 
  private:
@@ -55,7 +55,7 @@ class FourMixer {
  public:
   FourMixer(__m128i wx, __m128i wy)
       : xFactors(_mm_mullo_epi16(wx | _mm_slli_epi32(wx, 16), _mm_set1_epi16(-2))),
-        yFactors(_mm_sub_epi32(_mm_set1_epi32(kLinearOne), wy) | _mm_slli_epi32(wy, 16)) {}
+        yFactors(_mm_sub_epi32(_mm_set1_epi32(kWeightOne), wy) | _mm_slli_epi32(wy, 16)) {}
 
   // A row value is 64 left + floor((right - left) wx / 256). The second term is the high half of the product of
   // 128 (left - right) and -2 wx, which both fit 16 bits.
@@ -75,11 +75,7 @@ inline __m128i mixFour(const FourPoints& points, ptrdiff_t srcStep) {
   const auto window = [&](int i) {
     return _mm_unpacklo_epi16(load8(points.topLeft[i]), load8(points.topLeft[i] + srcStep));
   };
-  const __m128i a = window(0), b = window(1), c = window(2), d = window(3);
-  const __m128i leftAB = _mm_unpacklo_epi32(a, b), rightAB = _mm_unpackhi_epi32(a, b);
-  const __m128i leftCD = _mm_unpacklo_epi32(c, d), rightCD = _mm_unpackhi_epi32(c, d);
-  const __m128i left01 = _mm_unpacklo_epi64(leftAB, leftCD), right01 = _mm_unpacklo_epi64(rightAB, rightCD);
-  const __m128i left23 = _mm_unpackhi_epi64(leftAB, leftCD), right23 = _mm_unpackhi_epi64(rightAB, rightCD);
+  const auto [left01, left23, right01, right23] = transpose4x4(window(0), window(1), window(2), window(3));
 
   const FourMixer mix(points.xWeights, points.yWeights);
   const __m128i lowBytes = _mm_set1_epi16(0xFF);

@@ -4,11 +4,10 @@
 namespace vantrel {
 namespace {
 
-// From 2^23 on, a float sum can round past the bounds: hence the limits.
+// From 2^23 on, a float sum can round past the bounds; copyPixel limits it.
 template <class Element, class Sum, class Real = RemapCoordinate<Element>>
 void sampleNearest(const SampleSource<Element>& src, Real x, Real y, PixelView<Element> dst) {
-  const int32_t column = truncateToInt(x + Sum(0.5)), row = truncateToInt(y + Sum(0.5));
-  copyPixel(src.pixels.at(clamp(column, 0, src.maxX), clamp(row, 0, src.maxY)), dst);
+  copyPixel(src, truncateToInt(x + Sum(0.5)), truncateToInt(y + Sum(0.5)), dst);
 }
 
 template <class Element>

@@ -1,7 +1,7 @@
 // RemapImage, its two kernel tables, and the loop that makes a kernel of a row kernel.
 #include "primitives/remap/remap.h"
 
-#include "primitives/core/numbers.h"
+#include "primitives/core/checks.h"
 
 namespace vantrel {
 namespace {
@@ -74,19 +74,19 @@ Status IN_BUILD(RemapImage)(const uint8_t* src, ImageSize srcSize, int32_t srcSt
                             ImageSize dstSize, int32_t interpolation) {
   if (!src || !dst || !xMap || !yMap) return StatusNullPointer;
   if (srcSize.width < 1 || srcSize.height < 1 || dstSize.width < 1 || dstSize.height < 1) return StatusBadSize;
-  if (srcRoi.x < 0 || srcRoi.y < 0 || srcRoi.width < 1 || srcRoi.height < 1) return StatusBadSize;
+  if (!isRegion(srcRoi)) return StatusBadSize;
   const RemapModeColumn column = columnOf(interpolation & ~InterpolationFlagSmoothEdge);
   if (column == kRemapModeColumns) return StatusBadInterpolation;
   if (srcStep < 1 || dstStep < 1 || xMapStep < 1 || yMapStep < 1) return StatusBadStep;
-  if (srcRoi.x >= srcSize.width || srcRoi.y >= srcSize.height) return StatusRoiOutside;
+  if (startsOutside(srcRoi, srcSize)) return StatusRoiOutside;
 
-  const int32_t xMax = srcRoi.x + minOf(srcRoi.width, srcSize.width - srcRoi.x) - 1;
-  const int32_t yMax = srcRoi.y + minOf(srcRoi.height, srcSize.height - srcRoi.y) - 1;
+  const ImageRect roi = cutToImage(srcRoi, srcSize);
+  const int32_t xMax = roi.x + roi.width - 1, yMax = roi.y + roi.height - 1;
   const RemapKernelTable& table =
       interpolation & InterpolationFlagSmoothEdge ? IN_BUILD(gRemapSmoothKernelTable) : IN_BUILD(gRemapKernelTable);
   RemapKernel* const kernel = table[Remap_8u_AC4][fitToSource(column, srcSize)];
-  kernel(src, srcStep, dst, dstStep, xMap, xMapStep, yMap, yMapStep, dstSize.width, dstSize.height, srcRoi.x, srcRoi.y,
-         xMax, yMax, srcSize.width - 1, srcSize.height - 1);
+  kernel(src, srcStep, dst, dstStep, xMap, xMapStep, yMap, yMapStep, dstSize.width, dstSize.height, roi.x, roi.y, xMax,
+         yMax, srcSize.width - 1, srcSize.height - 1);
   return StatusOk;
 }
 

@@ -12,7 +12,7 @@ namespace {
 // What has no nearest integer, such as the NaN and the infinities of a perspective mapping, counts as 0.
 template <class Element>
 void sampleNearestEven(const SampleSource<Element>& src, float x, float y, PixelView<Element> dst) {
-  copyPixel(src.pixels.at(clamp(nearestInt(x), 0, src.maxX), clamp(nearestInt(y), 0, src.maxY)), dst);
+  copyPixel(src, nearestInt(x), nearestInt(y), dst);
 }
 
 // Nothing past the bounds is read: as far as these kernels know, the source ends there.

@@ -47,17 +47,19 @@ struct PixelView {
   }
 };
 
-template <class Element>
-void copyPixel(PixelView<const Element> src, PixelView<Element> dst) {
-  for (int32_t channel = 0; channel < dst.shape.channels; ++channel) dst.set(channel, src.get(channel));
-}
-
 // An image to sample, up to the last column and row that may be read.
 template <class Element>
 struct SampleSource {
   PixelView<const Element> pixels;
   int32_t maxX, maxY;
 };
+
+// Copies a pixel of the source, or the nearest one if it lies outside.
+template <class Element>
+void copyPixel(const SampleSource<Element>& src, int32_t column, int32_t row, PixelView<Element> dst) {
+  const PixelView<const Element> pixel = src.pixels.at(clamp(column, 0, src.maxX), clamp(row, 0, src.maxY));
+  for (int32_t channel = 0; channel < dst.shape.channels; ++channel) dst.set(channel, pixel.get(channel));
+}
 
 // A coordinate as the pixel at or before it, and its distance from there.
 template <class Real>

@@ -1,5 +1,7 @@
-// The arithmetic that the resize's stages share: integer weights, whole pixels, two ways to store a sum, and filters.
+// The arithmetic that the resize's stages share: strides, whole pixels, two ways to store a sum, and filters.
 #pragma once
+
+#include <cstddef>
 
 #include "primitives/core/modes.h"
 #include "primitives/core/numbers.h"
@@ -7,9 +9,11 @@
 namespace vantrel {
 namespace {
 
-// Linear weights for 8u images are integers, with this as their 1.
-constexpr int kWeightBits = 14;
-constexpr int32_t kWeightOne = 1 << kWeightBits;
+// Only three-channel pixels have a stride that isn't known beforehand.
+template <int Channels>
+constexpr ptrdiff_t strideOf(int32_t stride) {
+  return Channels == 3 ? stride : Channels;
+}
 
 // The pixels that lie wholly between two mapped edges. An edge within 1e-10 of a pixel's border counts as on it.
 inline double wholePixelsBegin(double edge) { return __builtin_ceil(edge - 1e-10); }

@@ -1,4 +1,5 @@
 // The two public primitives: what a call must look like, which pixels it writes, and how much memory it works in.
+#include "primitives/core/checks.h"
 #include "primitives/core/memory.h"
 #include "primitives/resize/antialias/antialias.h"
 #include "primitives/resize/arithmetic.h"
@@ -13,8 +14,6 @@ constexpr int32_t kFlagBits = InterpolationFlagSmoothEdge | InterpolationFlagFad
 constexpr int32_t kChannels = 4;  // of ResizeImage's pixels
 
 int32_t modeOf(int32_t interpolation) { return interpolation & ~kFlagBits; }
-
-bool isRegion(ImageRect roi) { return roi.x >= 0 && roi.y >= 0 && roi.width >= 1 && roi.height >= 1; }
 
 bool isMapping(double factor, double shift) {
   return factor > 0 && __builtin_isfinite(factor) && __builtin_isfinite(shift);
@@ -116,9 +115,7 @@ Status IN_BUILD(GetResizeBufferSize)(ImageRect srcRoi, ImageRect dstRoi, int32_t
   if (channels != 1 && channels != 3 && channels != 4) return StatusBadChannels;
   if (!isInterpolation(interpolation)) return StatusBadInterpolation;
 
-  const int64_t bytes = reportedBytes(srcRoi, dstRoi, channels, interpolation);
-  if (!fitsInt32(bytes)) return StatusBadSize;
-  *size = int32_t(bytes);
+  if (const Status status = reportSize(reportedBytes(srcRoi, dstRoi, channels, interpolation), size)) return status;
   return ignoresAntialias(interpolation) ? StatusFlagIgnored : StatusOk;
 }
 
@@ -131,13 +128,12 @@ Status IN_BUILD(ResizeCheckAndClip)(const void* src, ImageSize srcSize, ImageRec
   if (!isInterpolation(interpolation)) return StatusBadInterpolation;
   const int32_t mode = modeOf(interpolation);
   if (mode == InterpolationSuper && (xFactor > 1 || yFactor > 1)) return StatusBadResizeFactor;
-  if (srcRoi.x >= srcSize.width || srcRoi.y >= srcSize.height) return StatusRoiOutside;
+  if (startsOutside(srcRoi, srcSize)) return StatusRoiOutside;
 
-  const int32_t width = minOf(srcRoi.width, srcSize.width - srcRoi.x);
-  const int32_t height = minOf(srcRoi.height, srcSize.height - srcRoi.y);
+  const ImageRect roi = cutToImage(srcRoi, srcSize);
   const bool wholePixelsOnly = interpolation & (InterpolationFlagSmoothEdge | InterpolationFlagFadeEdge);
-  const Landing x = land(srcRoi.x, width, xFactor, xShift, dstRoi.x, dstRoi.width, wholePixelsOnly);
-  const Landing y = land(srcRoi.y, height, yFactor, yShift, dstRoi.y, dstRoi.height, wholePixelsOnly);
+  const Landing x = land(roi.x, roi.width, xFactor, xShift, dstRoi.x, dstRoi.width, wholePixelsOnly);
+  const Landing y = land(roi.y, roi.height, yFactor, yShift, dstRoi.y, dstRoi.height, wholePixelsOnly);
   if (x.begin >= x.end || y.begin >= y.end) return StatusEmptyDestination;
   if (x.end > INT32_MAX || y.end > INT32_MAX) return StatusBadSize;
 

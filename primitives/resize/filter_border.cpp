@@ -93,7 +93,7 @@ __m128 sumDown(const __m128 (&t)[Count], Band band) {
 
 template <int Channels, class Element>
 __m128 loadPixel(const Element* pixel) {
-  if constexpr (Channels == 4 && sizeof(Element) == 1) return _mm_cvtepi32_ps(widenPixel(pixel));
+  if constexpr (Channels == 4 && sizeof(Element) == 1) return pixelAsFloats(pixel);
   __m128 lanes = {};
   for (int c = 0; c < Channels; ++c) lanes[c] = pixel[c];
   return lanes;

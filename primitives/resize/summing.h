@@ -5,6 +5,7 @@
 #include <cstddef>
 
 #include "primitives/core/build.h"
+#include "primitives/resize/arithmetic.h"
 
 namespace vantrel {
 namespace {
@@ -60,12 +61,6 @@ Value addTerms(Value sum, ptrdiff_t begin, ptrdiff_t end, Term term) {
   }
   for (; place < end; ++place) sum = sum + term(place);
   return sum;
-}
-
-// Only three-channel pixels have a stride that isn't known beforehand.
-template <int Channels>
-constexpr ptrdiff_t strideOf(int32_t stride) {
-  return Channels == 3 ? stride : Channels;
 }
 
 // Calls visit(i) for every element i that is a channel of one of `width` pixels, and so for no spare fourth element.

@@ -34,13 +34,6 @@ void buildCubicWeights(int32_t mode, const float* fractions, int32_t count, floa
   }
 }
 
-// The kernel at a distance, between the two nearest of the table's hundredths.
-float lookUpLanczos3(const float* table, float distance) {
-  const float hundredths = minOf(3.0f, __builtin_fabsf(distance)) * 100;
-  const int32_t entry = int32_t(hundredths);
-  return (hundredths - entry) * (table[entry + 1] - table[entry]) + table[entry];
-}
-
 }  // namespace
 
 #define DEFINE_BUILDER(name)                                                                    \

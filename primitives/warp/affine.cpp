@@ -61,7 +61,7 @@ struct Call {
 
 Status check(const Call& call) {
   if (!call.coeffs) return StatusNullPointer;
-  if (const Status status = checkImages(call.src, call.srcSize, call.srcRoi, call.dst, call.dstRoi)) return status;
+  if (const Status status = checkRegions(call.src, call.srcSize, call.srcRoi, call.dst, call.dstRoi)) return status;
   if (!isWarpMode(call.mode())) return StatusBadInterpolation;
   const WarpFormat format(call.code);
   if (hasNullPlane(call.src, format) || hasNullPlane(call.dst, format)) return StatusNullPointer;

@@ -26,15 +26,11 @@ template <class Element>
   });
 }
 
-// The SSE2 build nudges a coordinate before it places the window; the later ones skip a point more than a pixel
-// outside the source.
+// The later builds skip a point more than a pixel outside the source.
 void sampleDoubles(const SampleSource<double>& src, double x, double y, PixelView<double> dst) {
   if (!kSse2Rules && !(x >= -1 && x <= src.maxX + 1.0 && y >= -1 && y <= src.maxY + 1.0)) return;
-  const auto position = [](double coord, int32_t max) {
-    return cubicPosition(coord, kSse2Rules ? nudgedPosition<double>(coord).base : truncateToInt(coord), max);
-  };
   constexpr auto weigh = kSse2Rules ? weighCubicInDouble<double, double> : weighCubicInLanes<double, double>;
-  const TapPosition<double> column = position(x, src.maxX), row = position(y, src.maxY);
+  const TapPosition<double> column = cubicPosition(x, src.maxX), row = cubicPosition(y, src.maxY);
   weigh(windowAround<4>(src, column.base, row.base), column.fraction, row.fraction, dst);
 }
 

@@ -6,18 +6,13 @@
 namespace vantrel {
 namespace {
 
-// The row values are cut to 64ths of a level; unlike the remap's, the result is rounded half up.
-uint8_t mixBytes(Corners<int32_t> p, int32_t wx, int32_t wy) {
-  const auto weigh = [](int32_t a, int32_t b, int32_t weight) { return a * (kWeightOne - weight) + b * weight; };
-  const int32_t top = weigh(p.topLeft, p.topRight, wx) >> 8, bottom = weigh(p.bottomLeft, p.bottomRight, wx) >> 8;
-  return uint8_t((weigh(top, bottom, wy) + (1 << 19)) >> 20);
-}
-
+// Unlike the remap's, the result is rounded half up.
 void sampleBytes(const SampleSource<uint8_t>& src, double x, double y, PixelView<uint8_t> dst) {
   const auto weightOf = [](double fraction) { return clamp(nearestInt(fraction * kWeightOne), 0, kWeightOne); };
   const TapPosition<double> column = linearPosition(x, src.maxX), row = linearPosition(y, src.maxY);
   const int32_t wx = weightOf(column.fraction), wy = weightOf(row.fraction);
-  mixCorners<int32_t>(src, column.base, row.base, dst, [=](Corners<int32_t> p) { return mixBytes(p, wx, wy); });
+  mixCorners<int32_t>(src, column.base, row.base, dst,
+                      [=](Corners<int32_t> p) { return uint8_t(mixInFixedPoint(p, wx, wy, 1 << 19)); });
 }
 
 void sampleBytesAsFloats(const SampleSource<uint8_t>& src, float x, float y, PixelView<uint8_t> dst) {

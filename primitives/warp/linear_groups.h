@@ -1,12 +1,12 @@
-// Bilinear blending of eight four-byte pixels at once. It gives the bytes of mixBytes in linear.cpp.
+// Bilinear blending of eight four-byte pixels at once. It gives the bytes of sampleBytes in linear.cpp.
 #pragma once
 
+#include "primitives/core/numbers.h"
 #include "primitives/core/simd.h"
 
 namespace vantrel {
 namespace {
 
-constexpr int kWeightBits = 14, kWeightOne = 1 << kWeightBits;
 constexpr ptrdiff_t kGroupPixels = 8;
 
 // The upper left one of each pixel's four samples, as an offset in pixels.
@@ -27,11 +27,8 @@ inline Samples gather(const uint8_t* row, const GroupPlaces& places) {
   const auto two = [&](int k) {
     return _mm_unpacklo_epi16(load8(row + 4 * places[k]), load8(row + 4 * places[k + 1]));
   };
-  const __m128i a = two(0), b = two(2), c = two(4), d = two(6);
-  const __m128i leftAB = _mm_unpacklo_epi32(a, b), rightAB = _mm_unpackhi_epi32(a, b);
-  const __m128i leftCD = _mm_unpacklo_epi32(c, d), rightCD = _mm_unpackhi_epi32(c, d);
-  return {{_mm_unpacklo_epi64(leftAB, leftCD), _mm_unpackhi_epi64(leftAB, leftCD)},
-          {_mm_unpacklo_epi64(rightAB, rightCD), _mm_unpackhi_epi64(rightAB, rightCD)}};
+  const auto [left01, left23, right01, right23] = transpose4x4(two(0), two(2), two(4), two(6));
+  return {{left01, left23}, {right01, right23}};
 }
 
 // (a (16384 - w) + b w) >> 8 is 64 a + ((b - a) w >> 8).

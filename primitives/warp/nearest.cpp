@@ -4,11 +4,6 @@
 namespace vantrel {
 namespace {
 
-template <class Element>
-void copyFrom(const SampleSource<Element>& src, int32_t column, int32_t row, PixelView<Element> dst) {
-  copyPixel(src.pixels.at(clamp(column, 0, src.maxX), clamp(row, 0, src.maxY)), dst);
-}
-
 // Halves round up. The half is added once per span, and the walk carries it along.
 template <class Element>
 [[gnu::noinline]] void warpNearest(const WarpJob<Element>& job) {
@@ -16,7 +11,7 @@ template <class Element>
     walk.x += 0.5;
     walk.y += 0.5;
     samplePixels(job, walk, walk.remaining(), [](const auto& src, double x, double y, auto dst) {
-      copyFrom(src, truncateToInt(x), truncateToInt(y), dst);
+      copyPixel(src, truncateToInt(x), truncateToInt(y), dst);
     });
   });
 }
@@ -25,7 +20,7 @@ template <class Element>
 [[gnu::noinline]] void warpNearest(const WarpJob<double>& job) {
   const auto nearest = [](double coord) { return kSse2Rules ? truncateToInt(coord + 0.5) : nearestInt(coord); };
   sampleAllPixels(job,
-                  [=](const auto& src, double x, double y, auto dst) { copyFrom(src, nearest(x), nearest(y), dst); });
+                  [=](const auto& src, double x, double y, auto dst) { copyPixel(src, nearest(x), nearest(y), dst); });
 }
 
 }  // namespace

@@ -7,9 +7,7 @@
 
 namespace vantrel {
 
-struct WarpVertex {
-  double x, y;
-};
+using WarpVertex = ImagePoint;
 
 // Where a region's corner pixels land: those of its top left, top right, bottom right and bottom left.
 struct WarpQuad {

@@ -27,7 +27,7 @@ bool isWhole(double value) { return floor(value) == value; }
 // `turn` is a right angle with whole shifts. All positions are then whole numbers, and doubles hold them exactly.
 Status copyTurned(const void* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, void* dst, int32_t dstStep,
                   ImageRect dstRoi, WarpFormat format, const AffineCoeffs& turn) {
-  if (const Status status = checkImages(src, srcSize, srcRoi, dst, dstRoi)) return status;
+  if (const Status status = checkRegions(src, srcSize, srcRoi, dst, dstRoi)) return status;
   if (hasNullPlane(src, format) || hasNullPlane(dst, format)) return StatusNullPointer;
   if (startsOutside(srcRoi, srcSize)) return StatusRoiOutside;
 

@@ -30,7 +30,7 @@ void halfTurn(const void* src, void* dst, int32_t rows, int32_t cols, ptrdiff_t 
     if constexpr (Pixel::kBytes == 4) {
 #pragma GCC unroll 4
       for (; j + 4 <= cols; j += 4) {
-        Pixel::storeFour(to + 4 * j, _mm_shuffle_epi32(load16(from - 4 * (j + 3)), _MM_SHUFFLE(0, 1, 2, 3)));
+        Pixel::storeFour(to + 4 * j, reversePixels(load16(from - 4 * (j + 3))));
       }
     }
     for (; j < cols; ++j) Pixel::copy(from - j * Pixel::kBytes, to + j * Pixel::kBytes);
@@ -40,14 +40,12 @@ void halfTurn(const void* src, void* dst, int32_t rows, int32_t cols, ptrdiff_t 
 // Column k of a block of 4 x 4 four-byte pixels becomes row k.
 template <class Pixel>
 void transposeBlock(const uint8_t* from, ptrdiff_t srcStep, uint8_t* to, ptrdiff_t dstStep) {
-  const __m128i a = load16(from), b = load16(from + srcStep);
-  const __m128i c = load16(from + 2 * srcStep), d = load16(from + 3 * srcStep);
-  const __m128i abLow = _mm_unpacklo_epi32(a, b), abHigh = _mm_unpackhi_epi32(a, b);
-  const __m128i cdLow = _mm_unpacklo_epi32(c, d), cdHigh = _mm_unpackhi_epi32(c, d);
-  Pixel::storeFour(to, _mm_unpacklo_epi64(abLow, cdLow));
-  Pixel::storeFour(to + dstStep, _mm_unpackhi_epi64(abLow, cdLow));
-  Pixel::storeFour(to + 2 * dstStep, _mm_unpacklo_epi64(abHigh, cdHigh));
-  Pixel::storeFour(to + 3 * dstStep, _mm_unpackhi_epi64(abHigh, cdHigh));
+  const auto row = [=](int k) { return load16(from + k * srcStep); };
+  const auto [a, b, c, d] = transpose4x4(row(0), row(1), row(2), row(3));
+  Pixel::storeFour(to, a);
+  Pixel::storeFour(to + dstStep, b);
+  Pixel::storeFour(to + 2 * dstStep, c);
+  Pixel::storeFour(to + 3 * dstStep, d);
 }
 
 // Pixel j of row i is pixel i of source row j.

@@ -1,6 +1,7 @@
 // The box filter: its checks and its three paths.
 #include "primitives/filters/box/box.h"
 
+#include "primitives/core/checks.h"
 #include "primitives/core/memory.h"
 #include "primitives/filters/box/running_sums.h"
 #include "primitives/filters/box/small_masks.h"
@@ -164,7 +165,7 @@ Status IN_BUILD(FilterBox)(const uint8_t* src, int32_t srcStep, uint8_t* dst, in
   if (srcStep < 1 || dstStep < 1) return StatusBadStep;
   if (width < 1 || height < 1) return StatusBadSize;
   if (maskW < 1 || maskH < 1) return StatusBadMaskSize;
-  if (anchorX < 0 || anchorY < 0 || anchorX >= maskW || anchorY >= maskH) return StatusBadAnchor;
+  if (!isInside(anchorX, maskW) || !isInside(anchorY, maskH)) return StatusBadAnchor;
 
   if (maskW == 3 && maskH == 3) {
     return IN_BUILD(BoxFilter3x3)(src, srcStep, dst, dstStep, width, height, anchorX, anchorY, 4);

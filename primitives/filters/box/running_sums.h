@@ -51,7 +51,7 @@ inline ColumnSums<uint32_t> fixedPointSums(uint32_t* sums, int32_t columns, int3
 }
 
 // The four sums of a column, or of a window of columns.
-using PixelSums = uint32_t __attribute__((vector_size(16)));
+using PixelSums = Uints;
 
 // Up to 8100 cells, sum x multiplier + half stays below 2^32.
 struct FixedPointMean {

@@ -68,9 +68,8 @@ struct ScaleByShift {
   int32_t shift;
 
   __m128i operator()(__m128i sums) const {
-    using Sums = int32_t __attribute__((vector_size(16)));
     const int32_t half = 1 << (shift - 1);
-    const Sums quotient = Sums(sums) >> shift, rest = Sums(sums) & (2 * half - 1);
+    const Ints quotient = Ints(sums) >> shift, rest = Ints(sums) & (2 * half - 1);
     return __m128i(quotient - (rest + (quotient & 1) > half));  // a comparison gives -1 where it holds
   }
 };

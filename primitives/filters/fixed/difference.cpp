@@ -24,9 +24,6 @@ auto inWords(Formula formula) {
   return [=](__m128i bytes) { return toBytes(formula(toWords(bytes))); };
 }
 
-// The fill exists for SSE2 and SSSE3; the later builds use the SSE2 one.
-constexpr auto kFillColorBytes = kRules == Rules::Ssse3 ? FillColorBytes_8u_AC4_Ssse3 : FillColorBytes_8u_AC4_Sse2;
-
 }  // namespace
 
 void IN_BUILD(FixedFilterDiffRow_8u_AC4)(const uint8_t* src1, const uint8_t* src2, uint8_t* dst, ptrdiff_t bytes) {
@@ -55,7 +52,7 @@ Status IN_BUILD(FixedFilterDiffWorker)(const uint8_t* src1, int32_t src1Step, co
   if (width < 1 || height < 1) return StatusBadSize;
   if (scale > 8) {
     const uint8_t black[3] = {};
-    return kFillColorBytes(black, dst, dstStep, width, height);
+    return IN_BASE_BUILD(FillColorBytes_8u_AC4)(black, dst, dstStep, width, height);
   }
 
   const ptrdiff_t bytes = 4 * ptrdiff_t(width);

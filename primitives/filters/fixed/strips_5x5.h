@@ -73,9 +73,8 @@ class ColorStrip {
   }
 
   static void storeEightPixels(uint8_t* dst, __m128i blueRedBytes, __m128i greenWords) {
-    const __m128i fourthBytes = fourPixels(~kColorBytes);
-    store16(dst, _mm_unpacklo_epi8(blueRedBytes, greenWords) | (load16(dst) & fourthBytes));
-    store16(dst + 16, _mm_unpackhi_epi8(blueRedBytes, greenWords) | (load16(dst + 16) & fourthBytes));
+    store16(dst, _mm_unpacklo_epi8(blueRedBytes, greenWords) | onlyFourth(load16(dst)));
+    store16(dst + 16, _mm_unpackhi_epi8(blueRedBytes, greenWords) | onlyFourth(load16(dst + 16)));
   }
 
   int16_t* words;

@@ -21,9 +21,7 @@
 namespace vantrel {
 namespace {
 
-// The `Lanes` below are one of these vectors, or a single element.
-using Bytes [[gnu::vector_size(16)]] = uint8_t;
-using Shorts [[gnu::vector_size(16)]] = int16_t;
+// The `Lanes` below are a vector, Bytes or Shorts, or a single element.
 
 template <class Lanes>
 void order(Lanes& low, Lanes& high) {

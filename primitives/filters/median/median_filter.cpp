@@ -1,17 +1,8 @@
 // The entries of the median filters: argument checks, and the choice of a path by the window's shape.
+#include "primitives/core/checks.h"
 #include "primitives/filters/median/median.h"
 
 namespace vantrel {
-namespace {
-
-Status checkImages(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, int32_t height) {
-  if (!src || !dst) return StatusNullPointer;
-  if (width < 1 || height < 1) return StatusBadSize;
-  if (srcStep < 1 || dstStep < 1) return StatusBadStep;
-  return StatusOk;
-}
-
-}  // namespace
 
 // A driver picks one of its two kernels.
 #define DEFINE_DRIVER(name, smallCode, smallWindow, largeWindow)                                                 \
@@ -29,7 +20,7 @@ DEFINE_DRIVER(MedianSmallSquareSelect, Mask3x3, MedianSquare3x3, MedianSquare5x5
 #define DEFINE_ENTRY(name, driver, smallCode, largeCode)                                                   \
   Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, \
                         int32_t height, int32_t maskCode) {                                                \
-    if (const Status status = checkImages(src, srcStep, dst, dstStep, width, height)) return status;       \
+    if (const Status status = checkImages({src, srcStep, dst, dstStep, width, height})) return status;     \
     if (maskCode != smallCode && maskCode != largeCode) return StatusBadMaskSize;                          \
     IN_BUILD(driver)(src, srcStep, dst, dstStep, width, height, maskCode);                                 \
     return StatusOk;                                                                                       \
@@ -64,9 +55,9 @@ Status IN_BUILD(MedianCopy1x1)(const uint8_t* src, int32_t srcStep, uint8_t* dst
 
 Status IN_BUILD(FilterMedian)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
                               int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY) {
-  if (const Status status = checkImages(src, srcStep, dst, dstStep, width, height)) return status;
+  if (const Status status = checkImages({src, srcStep, dst, dstStep, width, height})) return status;
   if (maskW < 1 || maskH < 1 || maskW % 2 == 0 || maskH % 2 == 0) return StatusBadMaskSize;
-  if (anchorX < 0 || anchorX >= maskW || anchorY < 0 || anchorY >= maskH) return StatusBadAnchor;
+  if (!isInside(anchorX, maskW) || !isInside(anchorY, maskH)) return StatusBadAnchor;
 
   const uint8_t* origin = rowAt(src, srcStep, -anchorY) - 4 * ptrdiff_t(anchorX);
   if (maskW == maskH && MedianStrips_8u_AC4(origin, srcStep, dst, dstStep, width, height, maskW)) return StatusOk;
@@ -84,7 +75,7 @@ Status IN_BUILD(FilterMedian)(const uint8_t* src, int32_t srcStep, uint8_t* dst,
 
 Status IN_BUILD(MedianFixedSquare)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize roi,
                                    int32_t maskCode) {
-  if (const Status status = checkImages(src, srcStep, dst, dstStep, roi.width, roi.height)) return status;
+  if (const Status status = checkImages({src, srcStep, dst, dstStep, roi.width, roi.height})) return status;
   if (maskCode != Mask3x3 && maskCode != Mask5x5) return StatusBadMaskSize;
   const int radius = maskCode == Mask3x3 ? 1 : 2;
   const auto kernel = maskCode == Mask3x3 ? IN_BUILD(MedianFixedSquare3x3_8u) : IN_BUILD(MedianFixedSquare5x5_8u);

@@ -58,7 +58,7 @@ class Strips {
       transpose(group);
       UNROLLED for (int k = 0; k < kStrips; ++k) {
         uint8_t* pixels = row + offsets[k] + 4 * x;
-        store16(pixels, group[k] | (load16(pixels) & fourPixels(~kColorBytes)));
+        store16(pixels, group[k] | onlyFourth(load16(pixels)));
       }
     }
   }

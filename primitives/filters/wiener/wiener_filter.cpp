@@ -1,4 +1,5 @@
 // The Wiener filter's entry: its checks, its work buffer, and its two passes, to estimate the noise and to filter.
+#include "primitives/core/checks.h"
 #include "primitives/core/numbers.h"
 #include "primitives/filters/wiener/wiener.h"
 
@@ -75,7 +76,7 @@ bool isLevel(float level) { return level >= 0 && level < 1; }
 
 }  // namespace
 
-#if BUILD_IS(Sse2) || BUILD_IS(Ssse3)
+#if IS_BASE_BUILD
 Status IN_BUILD(GetWienerBufferSize)(int32_t width, int32_t height, int32_t maskW, int32_t maskH, int32_t channels,
                                      int32_t* size) {
   if (!size) return StatusNullPointer;
@@ -84,10 +85,7 @@ Status IN_BUILD(GetWienerBufferSize)(int32_t width, int32_t height, int32_t mask
   if (maskW < 2 || maskH < 2) return StatusBadMaskSize;
 
   const int64_t elements = channels == 1 ? int64_t(width) + maskW : int64_t(width) * channels;
-  const int64_t bytes = kWorkRows * workRowBytes(elements) + kWorkAlignment - 1;
-  if (!fitsInt32(bytes)) return StatusBadSize;
-  *size = int32_t(bytes);
-  return StatusOk;
+  return reportSize(kWorkRows * workRowBytes(elements) + kWorkAlignment - 1, size);
 }
 #endif
 
@@ -97,7 +95,7 @@ Status IN_BUILD(FilterWiener)(const uint8_t* src, int32_t srcStep, uint8_t* dst,
   if (!src || !dst || !noise || !buffer) return StatusNullPointer;
   if (width < 1 || height < 1) return StatusBadSize;
   if (maskW < 2 || maskH < 2) return StatusBadMaskSize;
-  if (anchorX < 0 || anchorX >= maskW || anchorY < 0 || anchorY >= maskH) return StatusBadAnchor;
+  if (!isInside(anchorX, maskW) || !isInside(anchorY, maskH)) return StatusBadAnchor;
   if (srcStep < 1 || dstStep < 1) return StatusBadStep;
   if (!isLevel(noise[0]) || !isLevel(noise[1]) || !isLevel(noise[2])) return StatusBadNoiseLevel;
 

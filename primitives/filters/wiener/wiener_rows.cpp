@@ -8,9 +8,6 @@
 namespace vantrel {
 namespace {
 
-using Floats [[gnu::vector_size(16)]] = float;
-using Words [[gnu::vector_size(16)]] = uint32_t;
-
 // The first bytes of a vector, at any address. The sizes that the effect meets never pass through the stack.
 template <int Bytes>
 __m128i loadFirst(const void* from) {
@@ -52,7 +49,7 @@ struct Arithmetic {
 
   static Floats toFloats(__m128i pixel) {
     if constexpr (std::is_same_v<Element, float>) return Floats(pixel);
-    return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(pixel, pixel), 16));
+    return shortsAsFloats(pixel);
   }
 
   static __m128i toPixel(Floats values) {
@@ -73,13 +70,13 @@ struct Arithmetic {
 // Bytes have exact sums.
 template <>
 struct Arithmetic<uint8_t> {
-  using Sums = Words;
+  using Sums = Uints;
 
   static Floats toFloats(__m128i pixel) { return _mm_cvtepi32_ps(_mm_unpacklo_epi16(widenLow(pixel), __m128i{})); }
 
   static __m128i toPixel(Floats values) {
-    const __m128i shorts = Arithmetic<int16_t>::toPixel(values);
-    return _mm_packus_epi16(shorts, shorts);
+    const __m128i integers = _mm_cvtps_epi32(values);
+    return narrowToBytes(integers, integers);
   }
 
   // Each lane takes its channel of both pixels, in 16 bits each, and a multiply-add joins the two. The squares change

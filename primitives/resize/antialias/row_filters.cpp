@@ -103,8 +103,8 @@ void filterColumn(const Element* src, Real* dst, int32_t taps, const Real* weigh
     }
   } else if constexpr (Channels == 4 && std::is_same_v<Element, uint8_t>) {
     // In vectors, for the pixels that ResizeImage brings.
-    __m128 sum = _mm_cvtepi32_ps(widenPixel(src)) * weights[0];
-    for (ptrdiff_t k = 1; k < taps; ++k) sum += _mm_cvtepi32_ps(widenPixel(src + 4 * k)) * weights[k];
+    __m128 sum = pixelAsFloats(src) * weights[0];
+    for (ptrdiff_t k = 1; k < taps; ++k) sum += pixelAsFloats(src + 4 * k) * weights[k];
     _mm_storeu_ps(dst, sum);
   } else {
     Real sum[Channels];

@@ -1,21 +1,17 @@
 // Builds the tap tables. All builds make the same ones, to the last bit.
 #include "primitives/resize/antialias/taps.h"
 
-#include "primitives/core/pixels.h"
+#include "primitives/core/lanczos3_table.h"
 #include "primitives/resize/arithmetic.h"
 
 namespace vantrel {
 namespace {
 
-constexpr double kPi = 3.141592653589793;
-
-double sinc(double angle) { return angle == 0 ? 1 : __builtin_sin(angle) / angle; }
-
 // The filter of a mode at the distance t >= 0.
 double filterWeight(int32_t mode, double t) {
   switch (mode) {
     case InterpolationLinear: return t < 1 ? 1 - t : 0;
-    case InterpolationLanczos3: return t < 3 ? sinc(kPi * t) * sinc(t / 3 * kPi) : 0;
+    case InterpolationLanczos3: return t < 3 ? sineOverAngle(kPi * t) * sineOverAngle(t / 3 * kPi) : 0;
     default: return cubicWeight(mode, t);
   }
 }

@@ -122,7 +122,7 @@ struct Lanczos3Alt : PassFormat<T, 6, 6> {
   template <int Channels>
   [[gnu::noinline]] static void filterEdge(const T* srcRow, const ResizeInterior& interior, ptrdiff_t begin,
                                            ptrdiff_t end, float* workRow) {
-    const ptrdiff_t pitch = pixelPitch<Channels>(interior);
+    const ptrdiff_t pitch = strideOf<Channels>(interior.stride);
     for (ptrdiff_t i = Channels * begin; i < Channels * end; ++i) {
       const ptrdiff_t column = i / Channels, x = interior.xIndex[column] / pitch;
       if (x >= interior.srcWidth) return;
@@ -150,7 +150,7 @@ struct Lanczos3Alt : PassFormat<T, 6, 6> {
 
   template <int Channels>
   static void filterRow(const T* srcRow, const ResizeInterior& interior, float* workRow) {
-    const ptrdiff_t pitch = pixelPitch<Channels>(interior), width = interior.width;
+    const ptrdiff_t pitch = strideOf<Channels>(interior.stride), width = interior.width;
     const ptrdiff_t low = (2 - tapsAvailable(interior.leftCols)) * pitch, high = (interior.srcWidth - 4) * pitch;
     ptrdiff_t begin = 0;
     while (begin < width && interior.xIndex[begin] < low) ++begin;

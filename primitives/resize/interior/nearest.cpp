@@ -1,5 +1,6 @@
 // Nearest neighbour: every destination pixel is a copy, bit for bit, of one source pixel.
 #include "primitives/core/pixels.h"
+#include "primitives/resize/arithmetic.h"
 #include "primitives/resize/interior/interior.h"
 
 namespace vantrel {
@@ -7,7 +8,7 @@ namespace {
 
 template <class T, int Channels>
 void copyNearest(const ResizeInterior& interior) {
-  const ptrdiff_t pitch = Channels == 3 ? interior.stride : Channels, width = interior.width;
+  const ptrdiff_t pitch = strideOf<Channels>(interior.stride), width = interior.width;
   const int32_t* xIndex = interior.xIndex;
   for (ptrdiff_t y = 0; y < interior.height; ++y) {
     const T* srcRow = static_cast<const T*>(interior.pSrc) + interior.yIndex[y];

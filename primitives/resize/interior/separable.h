@@ -55,22 +55,17 @@ struct PassFormat {
 
 // Row passes
 
-template <int Channels>
-ptrdiff_t pixelPitch(const ResizeInterior& interior) {
-  return Channels == 3 ? interior.stride : Channels;
-}
-
 // The four elements of a pixel, one in each lane.
 template <class T>
 __m128 loadLanes(const T* pixel) {
   if constexpr (std::is_same_v<T, float>) {
     return _mm_loadu_ps(pixel);
   } else if constexpr (std::is_same_v<T, int16_t>) {
-    return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(_mm_setzero_si128(), load8(pixel)), 16));
+    return shortsAsFloats(load8(pixel));
   } else if constexpr (std::is_same_v<T, uint16_t>) {
     return _mm_cvtepi32_ps(_mm_unpacklo_epi16(load8(pixel), _mm_setzero_si128()));
   } else {
-    return _mm_cvtepi32_ps(widenPixel(pixel));
+    return pixelAsFloats(pixel);
   }
 }
 
@@ -79,7 +74,7 @@ __m128 loadLanes(const T* pixel) {
 template <class Family, int Channels, class Sum, class Formula>
 void filterColumns(const typename Family::Element* srcRow, const ResizeInterior& interior,
                    typename Family::Work* __restrict workRow, Formula formula, ptrdiff_t first = 0) {
-  const ptrdiff_t pitch = pixelPitch<Channels>(interior), width = interior.width;
+  const ptrdiff_t pitch = strideOf<Channels>(interior.stride), width = interior.width;
   const int32_t* xIndex = interior.xIndex;
   for (ptrdiff_t column = first; column < width; ++column) {
     const auto* taps = srcRow + (xIndex[column] + Family::kFirstTap * pitch);

@@ -72,8 +72,7 @@ void storeMean(Element* pixel, const PixelSum<Number, Channels>& sum, double pix
 inline void storeMean(uint8_t* pixel, const PixelSum<float, 4>& sum, double pixelArea) {
   const auto rounded = [=](__m128 pair) { return _mm_cvttpd_epi32(_mm_cvtps_pd(pair) * pixelArea + 0.5); };
   const __m128i means = _mm_unpacklo_epi64(rounded(sum.of), rounded(_mm_movehl_ps(sum.of, sum.of)));
-  const __m128i words = _mm_packs_epi32(means, means);
-  store4(pixel, _mm_packus_epi16(words, words));
+  store4(pixel, narrowToBytes(means, means));
 }
 
 }  // namespace
