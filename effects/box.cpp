@@ -7,9 +7,10 @@ namespace vantrel {
 
 void Box::ProcessFrame(Frame frame) {
   const int32_t border = maskSize / 2;
-  if (!padded.copyFrom(frame, border)) return;
-  FilterBox(padded.origin(), padded.step(), frame.pixels, frame.step(), frame.width, frame.height, maskSize, maskSize,
-            border, border);
+  bands.forEach(frame, border, [&](const uint8_t* src, int32_t srcStep, Frame band) {
+    return FilterBox(src, srcStep, band.pixels, band.step(), band.width, band.height, maskSize, maskSize, border,
+                     border);
+  });
 }
 
 }  // namespace vantrel

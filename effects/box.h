@@ -1,7 +1,7 @@
 // Box: the mean of a square. One with an even side reaches further up and left than down and right.
 #pragma once
 
-#include "effects/scratch.h"
+#include "effects/padded_bands.h"
 
 namespace vantrel {
 
@@ -15,7 +15,7 @@ class Box final : public Effect<Box> {
 
  private:
   int32_t maskSize = 10;
-  PaddedFrame padded;
+  PaddedBands bands;
 };
 
 }  // namespace vantrel

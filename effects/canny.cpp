@@ -1,6 +1,8 @@
 // The Canny effect: gray, both 5 x 5 derivatives, edges, and back into the frame.
 #include "effects/canny.h"
 
+#include <initializer_list>
+
 #include "effects/tone.h"
 #include "primitives/edges/edges.h"
 #include "primitives/point/point.h"
@@ -22,9 +24,14 @@ bool Canny::prepare(int32_t width, int32_t height) {
          gradientX.prepare(width, height, 2) && gradientY.prepare(width, height, 2);
 }
 
+void Canny::release() {
+  for (ScratchImage* image : {&grayImage, &gradientX, &gradientY, &workBuffer}) image->release();
+}
+
 void Canny::ProcessFrame(Frame frame) {
   const auto [width, height] = frame.size();
-  if (lowThreshold > highThreshold || !prepare(width, height)) return;
+  if (lowThreshold > highThreshold) return;
+  if (!prepare(width, height)) return release();  // memory is short, and a part of it is of no use
   uint8_t *gray = grayImage.data(), *work = workBuffer.data();
   int16_t *dx = gradientX.data<int16_t>(), *dy = gradientY.data<int16_t>();
   const int32_t step = gradientX.step();

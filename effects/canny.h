@@ -15,6 +15,7 @@ class Canny final : public Effect<Canny> {
 
  private:
   [[nodiscard]] bool prepare(int32_t width, int32_t height);
+  void release();
 
   int32_t lowThreshold = 60, highThreshold = 80;  // in tens of the gradient's magnitude
   ScratchImage grayImage, gradientX, gradientY, workBuffer;

@@ -13,7 +13,7 @@ constexpr DispatchTable<EdgeFilter> kEdgeFilters[][2] = {
 constexpr DispatchTable<MaskFilter> kMaskFilters[] = {FilterLaplace, FilterHipass, FilterGauss, FilterLowpass};
 constexpr int32_t kFirstMaskMode = 3, kLastMode = 6;
 
-constexpr int32_t kBorder = 4;  // enough for all of them
+constexpr int32_t kBorder = 2;  // enough for all of them
 
 }  // namespace
 
@@ -23,15 +23,13 @@ int32_t EdgeDetect::SetEffectArgs(const int32_t* args) {
 }
 
 void EdgeDetect::ProcessFrame(Frame frame) {
-  if (!padded.copyFrom(frame, kBorder)) return;
-  const auto run = [&](const auto& filter, auto... maskCode) {
-    filter(padded.origin(), padded.step(), frame.pixels, frame.step(), frame.width, frame.height, maskCode...);
-  };
-  if (mode < kFirstMaskMode) {
-    run(kEdgeFilters[mode][variant]);
-  } else {
-    run(kMaskFilters[mode - kFirstMaskMode], variant ? Mask5x5 : Mask3x3);
-  }
+  bands.forEach(frame, kBorder, [&](const uint8_t* src, int32_t srcStep, Frame band) {
+    const auto run = [&](const auto& filter, auto... maskCode) {
+      return filter(src, srcStep, band.pixels, band.step(), band.width, band.height, maskCode...);
+    };
+    if (mode < kFirstMaskMode) return run(kEdgeFilters[mode][variant]);
+    return run(kMaskFilters[mode - kFirstMaskMode], variant ? Mask5x5 : Mask3x3);
+  });
 }
 
 }  // namespace vantrel

@@ -1,7 +1,7 @@
 // Edge Detect: one of fourteen fixed filters. The mode names a pair of them, the variant one of the two.
 #pragma once
 
-#include "effects/scratch.h"
+#include "effects/padded_bands.h"
 
 namespace vantrel {
 
@@ -15,7 +15,7 @@ class EdgeDetect final : public Effect<EdgeDetect> {
 
  private:
   int32_t mode = 0, variant = 0;
-  PaddedFrame padded;
+  PaddedBands bands;
 };
 
 }  // namespace vantrel

@@ -1,7 +1,7 @@
 // Guess: a Gaussian blur over 3 x 3 or 5 x 5 pixels.
 #pragma once
 
-#include "effects/scratch.h"
+#include "effects/padded_bands.h"
 
 namespace vantrel {
 
@@ -15,7 +15,7 @@ class Guess final : public Effect<Guess> {
 
  private:
   int32_t selector = 0;
-  PaddedFrame padded;
+  PaddedBands bands;
 };
 
 }  // namespace vantrel

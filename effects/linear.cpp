@@ -6,11 +6,11 @@
 namespace vantrel {
 
 void Linear::ProcessFrame(Frame frame) {
-  if (!padded.copyFrom(frame, 1)) return;
   const int32_t kernel[] = {-1, -1, -1, -1, centre, -1, -1, -1, -1};
   const int32_t divisor = centre == 8 ? 1 : centre - 8;
-  FilterConvolve(padded.origin(), padded.step(), frame.pixels, frame.step(), frame.width, frame.height, kernel, 3, 3, 1,
-                 1, divisor);
+  bands.forEach(frame, 1, [&](const uint8_t* src, int32_t srcStep, Frame band) {
+    return FilterConvolve(src, srcStep, band.pixels, band.step(), band.width, band.height, kernel, 3, 3, 1, 1, divisor);
+  });
 }
 
 }  // namespace vantrel

@@ -1,7 +1,7 @@
 // Linear: (centre weight x pixel - its eight neighbours) / the sum of the weights.
 #pragma once
 
-#include "effects/scratch.h"
+#include "effects/padded_bands.h"
 
 namespace vantrel {
 
@@ -15,7 +15,7 @@ class Linear final : public Effect<Linear> {
 
  private:
   int32_t centre = 2;
-  PaddedFrame padded;
+  PaddedBands bands;
 };
 
 }  // namespace vantrel

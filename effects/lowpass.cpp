@@ -6,8 +6,9 @@
 namespace vantrel {
 
 void CLowpass::ProcessFrame(Frame frame) {
-  if (!padded.copyFrom(frame, 1)) return;
-  FilterLowpass(padded.origin(), padded.step(), frame.pixels, frame.step(), frame.width, frame.height, Mask3x3);
+  bands.forEach(frame, 1, [](const uint8_t* src, int32_t srcStep, Frame band) {
+    return FilterLowpass(src, srcStep, band.pixels, band.step(), band.width, band.height, Mask3x3);
+  });
 }
 
 }  // namespace vantrel

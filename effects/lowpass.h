@@ -1,7 +1,7 @@
 // De-noise: the mean of 3 x 3 pixels.
 #pragma once
 
-#include "effects/scratch.h"
+#include "effects/padded_bands.h"
 
 namespace vantrel {
 
@@ -10,7 +10,7 @@ class CLowpass final : public Effect<CLowpass> {
   void ProcessFrame(Frame frame);
 
  private:
-  PaddedFrame padded;
+  PaddedBands bands;
 };
 
 }  // namespace vantrel

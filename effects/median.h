@@ -1,7 +1,7 @@
 // Median: each colour byte becomes the middle value of the square around it. Specks vanish, edges stay.
 #pragma once
 
-#include "effects/scratch.h"
+#include "effects/padded_bands.h"
 
 namespace vantrel {
 
@@ -13,7 +13,7 @@ class CMedian final : public Effect<CMedian> {
 
  private:
   int32_t maskSize = 3;
-  PaddedFrame paddedImage;
+  PaddedBands bands;
 };
 
 }  // namespace vantrel

@@ -8,10 +8,12 @@
 namespace vantrel {
 namespace {
 
+constexpr int32_t kLargestSide = 10;
+
 constinit SetupRecord gMaxFilterCache;
 
-void morphFrame(DispatchTable<DilateImageSignature> morph, Frame frame, int32_t side) {
-  std::array<uint8_t, 10 * 10> ones;
+void morphFrame(const DispatchTable<DilateImageSignature>& morph, Frame frame, int32_t side) {
+  std::array<uint8_t, kLargestSide * kLargestSide> ones;
   ones.fill(1);
   MorphState* state = nullptr;
   if (MorphStateCreate(frame.width, ones.data(), side, side, side / 2, side / 2, &state) != StatusOk) return;
@@ -20,8 +22,8 @@ void morphFrame(DispatchTable<DilateImageSignature> morph, Frame frame, int32_t 
 }
 
 // False when there is no room for the work buffer.
-bool filterFrame(DispatchTable<FilterMaxBorderSignature> filter,
-                 DispatchTable<GetFilterMaxBufferSizeSignature> sizeQuery, Frame frame, int32_t side,
+bool filterFrame(const DispatchTable<FilterMaxBorderSignature>& filter,
+                 const DispatchTable<GetFilterMaxBufferSizeSignature>& sizeQuery, Frame frame, int32_t side,
                  ScratchImage& buffer) {
   int32_t bytes = 0;
   if (sizeQuery(frame.width, side, side, &bytes) != StatusOk || !buffer.prepareBuffer(bytes)) return false;

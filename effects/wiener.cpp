@@ -1,8 +1,6 @@
 // The Wiener effect. The filter takes noise levels below 1 only, so any noise setting but 0 leaves the frame as it is.
 #include "effects/wiener.h"
 
-#include "primitives/filters/wiener/wiener.h"
-
 namespace vantrel {
 namespace {
 

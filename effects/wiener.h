@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "effects/scratch.h"
+#include "primitives/filters/wiener/wiener.h"
 
 namespace vantrel {
 
@@ -17,7 +18,7 @@ class CWiener final : public Effect<CWiener> {
   // What the filter runs with. The settings get here only when the object sets up.
   struct Setup {
     int32_t maskSize;
-    float noiseLevels[3];  // the filter replaces zeros with its estimate, and later frames reuse that
+    WienerNoiseLevels noiseLevels;  // the filter replaces zeros with its estimate, and later frames reuse that
   };
 
   void setUp(ImageSize size);
@@ -26,7 +27,7 @@ class CWiener final : public Effect<CWiener> {
   int32_t maskSize = 3;
   int32_t noise[3] = {};
   std::optional<Setup> setup;
-  PaddedFrame paddedImage;
+  PaddedFrame paddedImage;  // whole, not in bands: the estimate is a mean over the frame
   ScratchImage workBuffer;
 };
 

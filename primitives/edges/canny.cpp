@@ -103,6 +103,7 @@ class Detector {
     for (int32_t x = groupsEnd; x < job.width; ++x) row.template suppressPixel<double>(x);
   }
 
+  // The kernel depends on where the ring wraps.
   void suppressGroups(const Row& row) {
     const auto call = [&](auto* kernel, auto... wrapped) {
       kernel(row.dx, row.dy, row.centre, wrapped..., row.map, stack, &count, job.high.lanes, row.dst, job.width - 4,

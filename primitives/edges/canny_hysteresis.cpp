@@ -27,7 +27,7 @@ class Flood {
         stackEnd(stack + count) {}
 
   void run() {
-    Surroundings pending[8 * kBatch + 1];  // an entry for each open neighbour in turn
+    Surroundings pending[8 * kBatch + 1];  // an entry for each open neighbour in turn, and one that isn't counted
     while (stackEnd > stackBegin) takeOpenPixels(pending, popBatch(pending));
   }
 
@@ -71,7 +71,7 @@ class Flood {
   }
 
   // Makes an edge of one open neighbour of each entry, unless another entry has just done so, and lists the entry again
-  // if it has more.
+  // if it has more. The stack has room for a push that isn't counted: at least one pixel has left it for good.
   void takeOpenPixels(const Surroundings* entry, Surroundings* end) {
     for (; entry < end; ++entry) {
       const auto [left, top, open] = *entry;

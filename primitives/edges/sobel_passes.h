@@ -106,7 +106,17 @@ extern const SobelPassTable<11> gSobelDxPassTable_Sse2, gSobelDyPassTable_Sse2;
 extern const SobelPassTable<19> gSobelDxPassTable_Ssse3, gSobelDyPassTable_Ssse3, gSobelDxPassTable_Sse41,
     gSobelDyPassTable_Sse41, gSobelDxPassTable_Avx, gSobelDyPassTable_Avx;
 
-// By row pass and border rule.
+// The passes that the two filters are made of, by index.
+struct SobelPassPair {
+  int32_t row, column;
+};
+constexpr SobelPassPair kSobelDx3x3 = {2, 11};  // DerivBwd3, NegSmooth3
+constexpr SobelPassPair kSobelDx5x5 = {3, 12};  // DerivBwd5, NegSmooth5
+constexpr SobelPassPair kSobelDy3x3 = {6, 1};   // Smooth3, DerivFwd3
+constexpr SobelPassPair kSobelDy5x5 = {7, 4};   // Smooth5, DerivFwd5
+constexpr int32_t kSobelSplitPass = 10, kSobelFusedDyPass = 11, kSobelFusedDxPass = 15;
+
+// The row filters, by row pass and border rule.
 union SobelFilterEntry {
   SobelRowFilter* row;
   SobelSplitFilter* split;
@@ -128,6 +138,9 @@ extern const int16_t kSobelRowFilterKernels5_Ssse3[4][8], kSobelRowTaps5_Sse41[4
   const uint8_t *src, int32_t srcStep, int16_t *dst, int32_t dstStep, int32_t width, int32_t height,  \
       const int16_t *rowKernel, int32_t rowLength, const int16_t *columnKernel, int32_t columnLength, \
       int32_t borderType, uint8_t borderValue, uint8_t *buffer
+#define SOBEL_ENGINE_ARGS                                                                                  \
+  src, srcStep, dst, dstStep, width, height, rowKernel, rowLength, columnKernel, columnLength, borderType, \
+      borderValue, buffer
 using SobelEngine = Status(SOBEL_ENGINE_PARAMS, int32_t rowPass, int32_t columnPass);
 PER_BUILD(SobelEngine, SobelDxEngine);
 SobelEngine SobelDyEngine_Sse2;

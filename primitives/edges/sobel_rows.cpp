@@ -9,7 +9,7 @@ namespace {
 
 using GrayRow = BorderedRow<uint8_t>;
 
-// See SobelFusedBorderRow.
+// Copies both ends of a row with their border, as SobelBorderRow describes, and returns where the right end begins.
 int32_t copyEnds(const GrayRow& row, int32_t windowLength, int32_t radius, uint8_t* ends) {
   const ptrdiff_t reach = windowLength - 1;
   const bool isShort = row.width < windowLength;
@@ -29,7 +29,7 @@ struct GrayRows {
 // The rows of a pass. The caller's buffer serves short rows, and calls without output; others leave it alone.
 GrayRows rowsOfPass(const uint8_t* src, int32_t srcStep, uint8_t* buffer, int32_t radius, int32_t width,
                     int32_t rowCount, int32_t borderType, uint8_t borderValue) {
-  const bool usesBuffer = width - radius < 16 || rowCount <= 0;
+  const bool isShort = width - radius < 16, usesBuffer = isShort || rowCount <= 0;
   return {src, srcStep, width, borderAcross(borderType), borderValue, usesBuffer ? buffer : nullptr};
 }
 

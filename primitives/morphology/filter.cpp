@@ -59,9 +59,9 @@ Status filterImage(const KernelTables& tables, const uint8_t* src, int32_t srcSt
   clipMask(maskW, anchorX, width);
   clipMask(maskH, anchorY, height);
   MaxMinRowTable& rows = int64_t(width) * height <= kSmallImagePixels ? tables.smallRows : tables.largeRows;
-  MaxMinColumnKernel* columnKernel = tables.columns[maskH <= 5 && 2 * maskH <= height ? maskH : 0];
+  MaxMinColumnKernel* columnKernel = kernelFor(tables.columns, maskH, height);
   columnKernel(src, srcStep, dst, dstStep, width, height, 4, maskW, maskH, anchorX, anchorY,
-               rowKernelFor(rows, maskW, width), alignUp(buffer, kBlockAlignment));
+               kernelFor(rows, maskW, width), alignUp(buffer, kBlockAlignment));
   return StatusOk;
 }
 

@@ -13,7 +13,7 @@ namespace vantrel {
 using MaxMinRowKernel = void(const uint8_t* srcRow, uint8_t* dstRow, int32_t width, int32_t maskW, int32_t anchorX);
 
 // Filters a whole image: passes each source row through rowKernel once, in order, and combines maskH of the results.
-// `channels` is 4. `rowBuffers` has room for maskH + 1 rows, each rounded up to a multiple of 32 bytes.
+// `channels` is 4. `rowBuffers` has room for 2 x maskH rows, each rounded up to a multiple of 32 bytes.
 using MaxMinColumnKernel = void(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
                                 int32_t height, int32_t channels, int32_t maskW, int32_t maskH, int32_t anchorX,
                                 int32_t anchorY, MaxMinRowKernel* rowKernel, uint8_t* rowBuffers);

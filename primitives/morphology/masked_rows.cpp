@@ -21,8 +21,9 @@ template <class Op>
 void maskRow(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t width, const uint8_t* table, int32_t maskW,
              int32_t maskH) {
   ptrdiff_t x = 0;
-  for (; x + 4 <= width; x += 4)
+  for (; x + 4 <= width; x += 4) {
     store16(dst + 4 * x, foldWindows<Op, load16>(src + 4 * x, srcStep, table, maskW, maskH));
+  }
   for (; x < width; ++x) store4(dst + 4 * x, foldWindows<Op, load4>(src + 4 * x, srcStep, table, maskW, maskH));
 }
 

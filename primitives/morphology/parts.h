@@ -57,9 +57,10 @@ inline bool rowsFitSteps(int32_t width, int32_t srcStep, int32_t dstStep) {
 
 inline bool isInside(int32_t anchor, int32_t side) { return anchor >= 0 && anchor < side; }
 
-// A mask has an entry of its own in a row table if it is at most half as wide as the row.
-inline MaxMinRowKernel* rowKernelFor(MaxMinRowTable& table, int32_t maskW, int32_t width) {
-  return table[maskW <= 15 && 2 * maskW <= width ? maskW : 0];
+// A mask's side has an entry of its own in a kernel table if the image is at least twice as long that way.
+template <class Kernel, int32_t Entries>
+Kernel* kernelFor(Kernel* const (&table)[Entries], int32_t side, int32_t length) {
+  return table[side < Entries && 2 * side <= length ? side : 0];
 }
 
 inline int32_t pixelBytesOf(int32_t dataType, int32_t channels) {

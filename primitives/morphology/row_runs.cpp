@@ -34,7 +34,7 @@ Status filterByRuns(MaxMinRowTable& table, MorphRunRows* rowLoop, const uint8_t*
                     int32_t dstStep, int32_t width, int32_t height, const MorphShape* shape, uint8_t* work) {
   const auto kernels = reinterpret_cast<MaxMinRowKernel**>(alignUp(work, alignof(MaxMinRowKernel*)));
   const int32_t* runLengths = partAt<int32_t>(shape, shape->runLengths);
-  for (int32_t i = 0; i < shape->lengthCount; ++i) kernels[i] = rowKernelFor(table, runLengths[i], width);
+  for (int32_t i = 0; i < shape->lengthCount; ++i) kernels[i] = kernelFor(table, runLengths[i], width);
   uint8_t* ring = alignUp(reinterpret_cast<uint8_t*>(kernels + shape->lengthCount), kBlockAlignment);
   rowLoop(src, srcStep, dst, dstStep, width, height, 4, shape, kernels, ring, bufferStep(width));
   return StatusOk;

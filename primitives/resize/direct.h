@@ -42,7 +42,7 @@ struct ResizeBorder {
   const void* pSrc;  // the origin of the source image or plane
   void* pDst;        // the rectangle's first pixel, from which columns are x.pitch elements apart
   int32_t dstStep;   // in elements
-  int32_t channels;  // 3 or 4; one-channel kernels don't read it
+  int32_t channels;  // 3 or 4 for Cn kernels, 1 for C1
   ResizeAxis x, y;
 };
 

@@ -9,6 +9,9 @@
 namespace vantrel {
 namespace {
 
+// With this, a centre on the border between two source pixels takes the first of them.
+constexpr double kNearestBias = -1e-10;
+
 // Hands out the work buffer, array by array.
 class Carver {
  public:
@@ -30,6 +33,7 @@ struct Mapping {
   int32_t dstBegin, dstCount;
   double invFactor, offset;
   int32_t srcCount, pitch;
+  bool isRows;
 
   // The distance in the source from the destination's origin to the centre of the rectangle's pixel i.
   double reach(int32_t i) const { return (double(dstBegin + i) + 0.5) * invFactor; }
@@ -45,11 +49,19 @@ ResizeAxis emptyAxis(const Mapping& mapping, Carver& work) {
   return {mapping.dstCount, mapping.pitch, work.take<int32_t>(mapping.dstCount), nullptr, 0, {}, {}};
 }
 
-// A centre on the border between two source pixels takes the first of them.
+// Whether kNearestBias is added to the offset first, which shows once the offset is large enough to absorb it. The SSE2
+// and SSE4.1 builds do that for all columns, and for the rows that whole groups of four leave over.
+bool biasesOffset(const Mapping& mapping, int32_t i) {
+  if (kRules != Rules::Sse2 && kRules != Rules::Sse41) return false;
+  return !mapping.isRows || i >= mapping.dstCount / 4 * 4;
+}
+
 ResizeAxis mapNearest(const Mapping& mapping, Carver& work) {
   const ResizeAxis axis = emptyAxis(mapping, work);
   for (int32_t i = 0; i < axis.count; ++i) {
-    axis.index[i] = mapping.limited(mapping.reach(i) + mapping.offset - 1e-10, 0) * axis.pitch;
+    const double position = biasesOffset(mapping, i) ? mapping.reach(i) + (mapping.offset + kNearestBias)
+                                                     : (mapping.reach(i) + mapping.offset) + kNearestBias;
+    axis.index[i] = mapping.limited(position, 0) * axis.pitch;
   }
   return axis;
 }
@@ -62,19 +74,22 @@ ResizeAxis mapPositions(const Mapping& mapping, int32_t radius, Carver& work, Ke
     const double position = mapping.reach(i) + (mapping.offset - 0.5), whole = __builtin_floor(position);
     const int32_t pixel = mapping.limited(whole, -1);
     axis.index[i] = pixel * axis.pitch;
-    keep(i, position - whole);
-    for (int32_t k = 0; k < radius - 1 - pixel; ++k) ++axis.leading[k];
-    for (int32_t k = 0; k < radius - (mapping.srcCount - 1 - pixel); ++k) ++axis.trailing[k];
+    keep(i, maxOf(0.0, position - whole));  // 0 for a position that isn't finite
+
+    const int32_t tapsBefore = radius - 1 - pixel, tapsBehind = radius - (mapping.srcCount - 1 - pixel);
+    for (int32_t k = 0; k < tapsBefore; ++k) ++axis.leading[k];
+    for (int32_t k = 0; k < tapsBehind; ++k) ++axis.trailing[k];
   }
   return axis;
 }
 
 // Linear 8u: a row has the weight of its second tap, a column those of both.
-ResizeAxis mapWithIntegerWeights(const Mapping& mapping, bool bothTaps, Carver& work) {
+ResizeAxis mapWithIntegerWeights(const Mapping& mapping, Carver& work) {
+  const bool bothTaps = !mapping.isRows;
   uint16_t* next = work.take<uint16_t>(ptrdiff_t(mapping.dstCount) * (bothTaps ? 2 : 1));
   const uint16_t* weights = next;
   ResizeAxis axis = mapPositions(mapping, 1, work, [&](int32_t, double fraction) {
-    const auto weight = uint16_t(truncateToInt(fraction * kWeightOne + 1e-7));
+    const auto weight = uint16_t(fraction * kWeightOne + 1e-7);
     if (bothTaps) *next++ = uint16_t(kWeightOne - weight);
     *next++ = weight;
   });
@@ -108,9 +123,9 @@ ResizeAxis mapWithFloatWeights(const Mapping& mapping, int32_t mode, Carver& wor
   return axis;
 }
 
-ResizeAxis mapAxis(const Mapping& mapping, bool isColumns, int32_t mode, int32_t dataType, Carver& work) {
+ResizeAxis mapAxis(const Mapping& mapping, int32_t mode, int32_t dataType, Carver& work) {
   if (mode == InterpolationNearest) return mapNearest(mapping, work);
-  if (mode == InterpolationLinear && dataType == Resize_8u) return mapWithIntegerWeights(mapping, isColumns, work);
+  if (mode == InterpolationLinear && dataType == Resize_8u) return mapWithIntegerWeights(mapping, work);
   return mapWithFloatWeights(mapping, mode, work);
 }
 
@@ -167,13 +182,14 @@ void resizePlane(const ResizeBorder& border, int32_t radius, int32_t dataType, C
 
 void resizePlanes(const Planes& planes, ImageSize srcSize, int32_t srcStep, int32_t dstStep, const ResizeContext& c,
                   int32_t dataType, Carver work) {
-  const Mapping columns = {c.dstX, c.dstWidth, c.xInvFactor, c.xOffset, srcSize.width, planes.stride};
-  const Mapping rows = {c.dstY, c.dstHeight, c.yInvFactor, c.yOffset, srcSize.height, srcStep / planes.elementBytes};
+  const int32_t rowPitch = srcStep / planes.elementBytes;
+  const Mapping columns = {c.dstX, c.dstWidth, c.xInvFactor, c.xOffset, srcSize.width, planes.stride, /*isRows=*/false};
+  const Mapping rows = {c.dstY, c.dstHeight, c.yInvFactor, c.yOffset, srcSize.height, rowPitch, /*isRows=*/true};
   ResizeBorder border{};
   border.dstStep = dstStep / planes.elementBytes;
   border.channels = planes.channels;
-  border.x = mapAxis(columns, /*isColumns=*/true, c.mode, dataType, work);
-  border.y = mapAxis(rows, /*isColumns=*/false, c.mode, dataType, work);
+  border.x = mapAxis(columns, c.mode, dataType, work);
+  border.y = mapAxis(rows, c.mode, dataType, work);
   for (int32_t i = 0; i < planes.count; ++i) {
     border.pSrc = planes.srcPixel(i, srcStep, 0, 0);
     border.pDst = planes.dstPixel(i, dstStep, c.dstX, c.dstY);

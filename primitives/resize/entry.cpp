@@ -12,13 +12,13 @@ namespace {
 constexpr int32_t kFlagBits = InterpolationFlagSmoothEdge | InterpolationFlagFadeEdge | InterpolationFlagAntialias;
 constexpr int32_t kChannels = 4;  // of ResizeImage's pixels
 
+int32_t modeOf(int32_t interpolation) { return interpolation & ~kFlagBits; }
+
 bool isRegion(ImageRect roi) { return roi.x >= 0 && roi.y >= 0 && roi.width >= 1 && roi.height >= 1; }
 
 bool isMapping(double factor, double shift) {
   return factor > 0 && __builtin_isfinite(factor) && __builtin_isfinite(shift);
 }
-
-int32_t modeOf(int32_t interpolation) { return interpolation & ~kFlagBits; }
 
 // A known mode with at most one flag.
 bool isInterpolation(int32_t interpolation) {
@@ -92,18 +92,19 @@ int64_t antialiasBytes(int32_t mode, ImageRect src, ImageRect dst, int32_t chann
          8 * roundUp(filteredPixels * channels, 16) + 4 * roundUp(int64_t(dst.width) * channels, 16);
 }
 
-int64_t bufferBytes(ImageRect src, ImageRect dst, int32_t channels, int32_t interpolation) {
+int64_t reportedBytes(ImageRect src, ImageRect dst, int32_t channels, int32_t interpolation) {
   const int32_t mode = modeOf(interpolation);
   if (usesAntialias(interpolation)) return kResizeBufferAlignment + antialiasBytes(mode, src, dst, channels);
   if (mode == InterpolationSuper) return kResizeBufferAlignment + 8 * roundUp<int64_t>(src.width, 16) * channels;
   return kResizeBufferAlignment + directBytes(mode, dst.width, dst.height, channels);
 }
 
-// What the worker of a checked call really needs.
-int64_t neededBytes(ImageSize srcSize, const ResizeContext& context, bool antialias) {
-  if (antialias) return IN_BUILD(ResizeAntialiasBufferNeed)(srcSize, context, kChannels, Resize_8u);
-  if (context.mode == InterpolationSuper) return IN_BUILD(ResizeSuperBufferNeed)(srcSize, context, kChannels);
-  return kResizeBufferAlignment + directBytes(context.mode, context.dstWidth, context.dstHeight, kChannels);
+// What the worker of a checked call really needs. The size of a requested mode also holds the mode it is lowered to.
+int64_t neededBytes(ImageSize srcSize, const ResizeContext& context, int32_t interpolation) {
+  const int32_t mode = modeOf(interpolation);
+  if (usesAntialias(interpolation)) return IN_BUILD(ResizeAntialiasBufferNeed)(srcSize, context, kChannels, Resize_8u);
+  if (mode == InterpolationSuper) return IN_BUILD(ResizeSuperBufferNeed)(srcSize, context, kChannels);
+  return kResizeBufferAlignment + directBytes(mode, context.dstWidth, context.dstHeight, kChannels);
 }
 
 }  // namespace
@@ -115,7 +116,7 @@ Status IN_BUILD(GetResizeBufferSize)(ImageRect srcRoi, ImageRect dstRoi, int32_t
   if (channels != 1 && channels != 3 && channels != 4) return StatusBadChannels;
   if (!isInterpolation(interpolation)) return StatusBadInterpolation;
 
-  const int64_t bytes = bufferBytes(srcRoi, dstRoi, channels, interpolation);
+  const int64_t bytes = reportedBytes(srcRoi, dstRoi, channels, interpolation);
   if (!fitsInt32(bytes)) return StatusBadSize;
   *size = int32_t(bytes);
   return ignoresAntialias(interpolation) ? StatusFlagIgnored : StatusOk;
@@ -171,9 +172,9 @@ Status IN_BUILD(ResizeImage)(const uint8_t* src, ImageSize srcSize, int32_t srcS
   const int64_t srcBytes = maxOf(__builtin_labs(srcStep) * srcSize.height, int64_t(kChannels) * srcSize.width);
   if (!fitsInt32(srcBytes)) return StatusBadSize;
 
-  // The size query knows neither the image nor the factors. Where it has fallen short, the call brings its own buffer.
-  const int64_t reported = bufferBytes(srcRoi, dstRoi, kChannels, interpolation);
-  const int64_t needed = neededBytes(srcSize, c, usesAntialias(interpolation));
+  // The size query knows neither image nor factors. Where it fell short or refused, the call brings its own buffer.
+  const int64_t reported = reportedBytes(srcRoi, dstRoi, kChannels, interpolation);
+  const int64_t needed = neededBytes(srcSize, c, interpolation);
   const bool fallsShort = needed > reported || !fitsInt32(reported);
   const WorkBuffer<> ownBuffer(fallsShort ? needed : 0);
   if (fallsShort && !ownBuffer) return StatusNoMemory;

@@ -1,6 +1,6 @@
 // The border bands of a cubic or Lanczos-3 resize: 4 x 4 or 6 x 6 taps, clamped to the source, summed across and then
 // down in single precision. A pixel's channels are the lanes of one vector.
-#include "primitives/core/pixels.h"
+#include "primitives/core/simd.h"
 #include "primitives/resize/arithmetic.h"
 #include "primitives/resize/direct.h"
 
@@ -16,7 +16,9 @@ template <int Count>
 struct Taps {
   ptrdiff_t offset[Count];  // in the source, clamped
   float weight[Count];
-  bool mergedAway[Count] = {};
+  bool mergedAway[Count];
+
+  Taps() = default;
 
   // With `merge`, taps that fall on the same edge pixel hand their weights to the outermost of them.
   Taps(const ResizeAxis& axis, int32_t position, bool merge) {
@@ -29,6 +31,7 @@ struct Taps {
     for (int tap = 0; tap < Count; ++tap) {
       offset[tap] = axis.index[position] + ptrdiff_t(clamp(tap, first, last) - (Count / 2 - 1)) * axis.pitch;
       weight[tap] = weights[tap];
+      mergedAway[tap] = false;
     }
     if (!merge) return;
     for (int tap = 1; tap <= first; ++tap) mergeInto(0, tap);
@@ -90,36 +93,65 @@ __m128 sumDown(const __m128 (&t)[Count], Band band) {
 
 template <int Channels, class Element>
 __m128 loadPixel(const Element* pixel) {
+  if constexpr (Channels == 4 && sizeof(Element) == 1) return _mm_cvtepi32_ps(widenPixel(pixel));
   __m128 lanes = {};
   for (int c = 0; c < Channels; ++c) lanes[c] = pixel[c];
   return lanes;
 }
 
+// One destination column's sums across the source rows under the row taps.
 template <int Channels, class Element, int Count>
-__m128 filterPixel(const Element* src, const Taps<Count>& columns, const Taps<Count>& rows, Band band) {
-  __m128 down[Count];
+void filterAcross(const Element* src, const Taps<Count>& columns, const Taps<Count>& rows, Band band,
+                  __m128 (&sums)[Count]) {
   for (int r = 0; r < Count; ++r) {
     const Element* row = src + rows.offset[r];
-    __m128 across[Count];
+    __m128 terms[Count];
     for (int c = 0; c < Count; ++c) {
-      across[c] = columns.mergedAway[c] ? kNoTerm : loadPixel<Channels>(row + columns.offset[c]) * columns.weight[c];
+      terms[c] = columns.mergedAway[c] ? kNoTerm : loadPixel<Channels>(row + columns.offset[c]) * columns.weight[c];
     }
-    down[r] = rows.mergedAway[r] ? kNoTerm : sumAcross<Channels>(across, band, r) * rows.weight[r];
+    sums[r] = sumAcross<Channels>(terms, band, r);
   }
-  return sumDown<Element, Channels>(down, band);
 }
 
-// The top band merges the weights of its rows, the side bands those of their columns.
+template <int Channels, class Element, int Count>
+void filterDown(const __m128 (&sums)[Count], const Taps<Count>& rows, Band band, Element* pixel) {
+  __m128 terms[Count];
+  for (int r = 0; r < Count; ++r) terms[r] = rows.mergedAway[r] ? kNoTerm : sums[r] * rows.weight[r];
+  const __m128 sum = sumDown<Element, Channels>(terms, band);
+  for (int c = 0; c < Channels; ++c) pixel[c] = roundInDouble<Element>(sum[c]);
+}
+
+// A band is written in strips of this many columns, so that what they keep from row to row fits the stack.
+constexpr int32_t kStripWidth = 32;
+
+// The top band merges the weights of its rows, the side bands those of their columns. Destination rows that lie between
+// the same two source rows, as many do in an enlargement, share their sums across.
 template <class Element, int Channels, int Count>
-[[gnu::noinline]] void writeBand(const ResizeBorder& border, Band band, ImageRect area) {
-  for (int32_t y = area.y; y < area.y + area.height; ++y) {
+[[gnu::noinline]] void writeStrip(const ResizeBorder& border, Band band, ImageRect strip) {
+  const Element* src = static_cast<const Element*>(border.pSrc);
+  Element* dst = static_cast<Element*>(border.pDst) + ptrdiff_t(strip.x) * border.x.pitch;
+  Taps<Count> columns[kStripWidth];
+  for (int32_t i = 0; i < strip.width; ++i)
+    columns[i] = {border.x, strip.x + i, band == Band::Left || band == Band::Right};
+
+  __m128 sums[kStripWidth][Count];
+  for (int32_t y = strip.y; y < strip.y + strip.height; ++y) {
     const Taps<Count> rows(border.y, y, band == Band::Top);
-    Element* dstRow = static_cast<Element*>(border.pDst) + ptrdiff_t(y) * border.dstStep;
-    for (int32_t x = area.x; x < area.x + area.width; ++x) {
-      const Taps<Count> columns(border.x, x, band == Band::Left || band == Band::Right);
-      const __m128 sum = filterPixel<Channels>(static_cast<const Element*>(border.pSrc), columns, rows, band);
-      for (int c = 0; c < Channels; ++c) dstRow[ptrdiff_t(x) * border.x.pitch + c] = roundInDouble<Element>(sum[c]);
+    if (y == strip.y || border.y.index[y] != border.y.index[y - 1]) {
+      for (int32_t i = 0; i < strip.width; ++i) filterAcross<Channels>(src, columns[i], rows, band, sums[i]);
     }
+    Element* dstRow = dst + ptrdiff_t(y) * border.dstStep;
+    for (int32_t i = 0; i < strip.width; ++i) filterDown<Channels>(sums[i], rows, band, dstRow + i * border.x.pitch);
+  }
+}
+
+template <class Element, int Channels, int Count>
+void writeBand(const ResizeBorder& border, Band band, ImageRect area) {
+  while (area.width > 0 && area.height > 0) {
+    const int32_t width = minOf(area.width, kStripWidth);
+    writeStrip<Element, Channels, Count>(border, band, {area.x, area.y, width, area.height});
+    area.x += width;
+    area.width -= width;
   }
 }
 

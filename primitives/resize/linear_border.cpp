@@ -21,57 +21,57 @@ Element interpolate(Element first, Element second, Weight<Element> weight) {
 }
 
 template <class Element>
-struct LinearBands {
-  const ResizeBorder& border;
-  const int32_t channels;
+void writePixel(const ResizeBorder& border, int32_t column, int32_t row, const Element* first, const Element* second,
+                Weight<Element> weight) {
+  Element* dstRow = static_cast<Element*>(border.pDst) + ptrdiff_t(row) * border.dstStep;
+  Element* pixel = dstRow + ptrdiff_t(column) * border.x.pitch;
+  for (int32_t c = 0; c < border.channels; ++c) pixel[c] = interpolate(first[c], second[c], weight);
+}
+
+// A row of the top or bottom band, from the source's first or last row.
+template <class Element>
+void writeRow(const ResizeBorder& border, int32_t row, const Element* edgeRow) {
+  const ResizeAxis& x = border.x;
+  const auto* weights = static_cast<const Weight<Element>*>(x.weights);
+  for (int32_t column = 0; column < x.count; ++column) {
+    // In a corner one tap lies outside and falls on the other.
+    const int32_t first = x.index[column] + (column < x.leading[0] ? x.pitch : 0);
+    const int32_t second = x.index[column] + (column < x.count - x.trailing[0] ? x.pitch : 0);
+    const ptrdiff_t slot = sizeof(Element) == 1 ? 2 * ptrdiff_t(column) + 1 : column;  // 8u holds both taps' weights
+    writePixel(border, column, row, edgeRow + first, edgeRow + second, weights[slot]);
+  }
+}
+
+// The left or right band, from the source's first or last column.
+template <class Element>
+void writeSide(const ResizeBorder& border, int32_t begin, int32_t end, const Element* edgeColumn) {
+  const ResizeAxis& y = border.y;
+  const auto* weights = static_cast<const Weight<Element>*>(y.weights);
+  for (int32_t row = y.leading[0]; row < y.count - y.trailing[0]; ++row) {
+    const Element* upper = edgeColumn + y.index[row];
+    for (int32_t column = begin; column < end; ++column) {
+      writePixel(border, column, row, upper, upper + y.pitch, weights[row]);
+    }
+  }
+}
+
+template <class Element>
+void writeBands(const ResizeBorder& border) {
+  const Element* src = static_cast<const Element*>(border.pSrc);
   const ResizeAxis &x = border.x, &y = border.y;
-  const Element* const src = static_cast<const Element*>(border.pSrc);
-
-  void writePixel(int32_t column, int32_t row, const Element* first, const Element* second,
-                  Weight<Element> weight) const {
-    Element* pixel = static_cast<Element*>(border.pDst) + ptrdiff_t(row) * border.dstStep + ptrdiff_t(column) * x.pitch;
-    for (int32_t c = 0; c < channels; ++c) pixel[c] = interpolate(first[c], second[c], weight);
-  }
-
-  // A row of the top or bottom band, from the source's first or last row.
-  void writeRow(int32_t row, const Element* edgeRow) const {
-    const auto* weights = static_cast<const Weight<Element>*>(x.weights);
-    for (int32_t column = 0; column < x.count; ++column) {
-      const int32_t first = x.index[column] + (column < x.leading[0] ? x.pitch : 0);
-      const int32_t second = x.index[column] + (column < x.count - x.trailing[0] ? x.pitch : 0);
-      // 8u columns hold the weights of both taps.
-      writePixel(column, row, edgeRow + first, edgeRow + second,
-                 weights[sizeof(Element) == 1 ? 2 * column + 1 : column]);
-    }
-  }
-
-  // A column of the left or right band, from the source's first or last column.
-  void writeColumn(int32_t column, const Element* edgeColumn) const {
-    const auto* weights = static_cast<const Weight<Element>*>(y.weights);
-    for (int32_t row = y.leading[0]; row < y.count - y.trailing[0]; ++row) {
-      const Element* upper = edgeColumn + y.index[row];
-      writePixel(column, row, upper, upper + y.pitch, weights[row]);
-    }
-  }
-
-  void write() const {
-    for (int32_t row = 0; row < y.leading[0]; ++row) writeRow(row, src);
-    for (int32_t column = 0; column < x.leading[0]; ++column) writeColumn(column, src);
-    for (int32_t column = x.count - x.trailing[0]; column < x.count; ++column)
-      writeColumn(column, src + x.index[column]);
-    for (int32_t row = y.count - y.trailing[0]; row < y.count; ++row) writeRow(row, src + y.index[row]);
-  }
-};
+  for (int32_t row = 0; row < y.leading[0]; ++row) writeRow(border, row, src);
+  if (x.leading[0] > 0) writeSide(border, 0, x.leading[0], src);
+  if (x.trailing[0] > 0) writeSide(border, x.count - x.trailing[0], x.count, src + x.index[x.count - 1]);
+  for (int32_t row = y.count - y.trailing[0]; row < y.count; ++row) writeRow(border, row, src + y.index[row]);
+}
 
 }  // namespace
 
 #define DEFINE_BORDER(family, type)                                               \
   void IN_BUILD(Resize##family##Border_##type##_Cn)(const ResizeBorder& border) { \
-    LinearBands<Element_##type>{border, border.channels}.write();                 \
+    writeBands<Element_##type>(border);                                           \
   }                                                                               \
-  void IN_BUILD(Resize##family##Border_##type##_C1)(const ResizeBorder& border) { \
-    LinearBands<Element_##type>{border, 1}.write();                               \
-  }
+  void IN_BUILD(Resize##family##Border_##type##_C1)(const ResizeBorder& border) { writeBands<Element_##type>(border); }
 FOR_EACH_DIRECT_TYPE(DEFINE_BORDER, Linear)
 
 }  // namespace vantrel

@@ -17,7 +17,8 @@ namespace vantrel {
 // what srcRoi maps to is written as far as it lies in dstRoi, and taps are clamped to the image, not to srcRoi.
 // `interpolation` is an InterpolationMode with at most one flag. Steps are in bytes; they and the destination's bounds
 // are the caller's duty. `buffer` has the size that GetResizeBufferSize reports for the same regions and four channels.
-// Where that is too little, as when one destination pixel covers more than the region, the call allocates its own.
+// Where that is too little, as when one destination pixel covers more than the region, the call allocates its own and
+// can fail with StatusNoMemory. A source of 2 GiB or more is refused with StatusBadSize.
 PRIMITIVE(ResizeImage, Status(const uint8_t* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRoi, uint8_t* dst,
                               int32_t dstStep, ImageRect dstRoi, double xFactor, double yFactor, double xShift,
                               double yShift, int32_t interpolation, void* buffer));

@@ -21,14 +21,16 @@ constexpr double cubicWeightByPowers(int32_t mode, double t) {
   }
 }
 
+// The AVX build evaluates the polynomials in an order of its own.
+constexpr double tapWeight(int32_t mode, double t) {
+  if (__builtin_isnan(t)) return 1;
+  return kRules == Rules::Avx ? cubicWeightByPowers(mode, t) : cubicWeight(mode, t);
+}
+
 void buildCubicWeights(int32_t mode, const float* fractions, int32_t count, float* weights) {
   for (int32_t i = 0; i < count; ++i) {
     const float firstDistance = -1 - fractions[i];
-    for (int tap = 0; tap < 4; ++tap) {
-      const double t = __builtin_fabsf(firstDistance + tap);
-      // The AVX build evaluates the polynomials in an order of its own.
-      *weights++ = float(kRules == Rules::Avx ? cubicWeightByPowers(mode, t) : cubicWeight(mode, t));
-    }
+    for (int tap = 0; tap < 4; ++tap) *weights++ = float(tapWeight(mode, __builtin_fabsf(firstDistance + tap)));
   }
 }
 

@@ -206,6 +206,32 @@ TEST(CannyKernels, AGroupWithoutMagnitudesIsLeftAlone) {
   }
 }
 
+// The flood writes entries before it knows that they count. One per pixel must do even if all pixels become edges.
+TEST(CannyKernels, HysteresisStaysInsideItsStackAndImage) {
+  for (const auto& [width, height] : {std::pair{1, 1}, {2, 1}, {3, 3}, {70, 50}}) {
+    Plane<uint8_t> map(width + 2, height + 2);
+    for (int y = 1; y <= height; ++y) std::fill_n(&map.at(1, y), width, kCannyCandidate);
+    const int pixels = width * height;
+    // Strong are the first pixel and: no other; every ninth, each with eight open neighbours; all but the last.
+    const std::function<bool(int)> choices[] = {[](int) { return false; },
+                                                [&](int i) { return i % width % 3 == 1 && i / width % 3 == 1; },
+                                                [&](int i) { return i < pixels - 1; }};
+    for (const auto& isStrong : choices) {
+      const Guarded<> dst{std::vector<uint8_t>(pixels)};
+      const Guarded<uint16_t> stack(2 * pixels);
+      int32_t count = 0;
+      for (int i = 0; i < pixels; ++i) {
+        if (i > 0 && !isStrong(i)) continue;
+        dst[i] = kCannyEdge;
+        stack[count++] = i / width;
+        stack[count++] = i % width;
+      }
+      CannyHysteresis16_Sse2(Guarded<>(map.values).data(), stack.data(), count, width, dst.data(), width);
+      EXPECT_EQ(dst.contents(), std::vector<uint8_t>(pixels, kCannyEdge)) << width << " x " << height;
+    }
+  }
+}
+
 // The effect
 
 constexpr int32_t kCanny = 1002;
@@ -249,6 +275,16 @@ TEST(CannyEffect, DrawsOneLineAlongAStep) {
     expected.at(7, y) = {255, 255, 255, 9};
   }
   EXPECT_TRUE(SameFrame(TestEffect(kCanny)(frame), expected));
+}
+
+TEST(CannyEffect, KeepsNoMemoryUnlessItGetsAll) {
+  const TestFrame frame = RandomFrame(20, 10);
+  for (size_t granted = 0; granted < 4; ++granted) {
+    AllocationWatch watch(granted);
+    TestEffect canny(kCanny);
+    EXPECT_TRUE(SameFrame(canny(frame), frame));
+    EXPECT_EQ(watch.liveBlocks, 0) << granted;
+  }
 }
 
 TEST(CannyEffect, DoesNothingWhileLowIsAboveHigh) {

@@ -19,12 +19,6 @@ struct Tables {
 
 void PrintTo(const Tables& tables, std::ostream* out) { *out << tables.name; }
 
-#define LATER_TABLES(build)                                                                                    \
-  Tables {                                                                                                     \
-#build, Rules::build, gSobelDxPassTable_##build, gSobelDyPassTable_##build, &gSobelRowFilterTable_##build, \
-        SobelFusedBorderRow_##build                                                                            \
-  }
-
 class SobelPasses : public testing::TestWithParam<Tables> {
  protected:
   void SetUp() override {
@@ -216,6 +210,11 @@ TEST_P(LaterSobelPasses, OnlyShortRowsLeaveTheirEndsInTheBuffer) {
   }
 }
 
+// clang-format off
+#define LATER_TABLES(build)                                                    \
+  {#build, Rules::build, gSobelDxPassTable_##build, gSobelDyPassTable_##build, \
+   &gSobelRowFilterTable_##build, SobelFusedBorderRow_##build}
+// clang-format on
 const Tables kSse2 = {"Sse2", Rules::Sse2, gSobelDxPassTable_Sse2, gSobelDyPassTable_Sse2, nullptr, nullptr};
 const Tables kSsse3 = LATER_TABLES(Ssse3), kSse41 = LATER_TABLES(Sse41), kAvx = LATER_TABLES(Avx);
 INSTANTIATE_TEST_SUITE_P(Build, SobelPasses, testing::Values(kSse2, kSsse3, kSse41, kAvx),

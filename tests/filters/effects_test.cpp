@@ -8,7 +8,8 @@ constexpr int32_t kBox = 1001, kEdgeDetect = 1008, kGuess = 1011, kLinear = 1012
 
 // Each colour byte becomes result(valueAt), where valueAt(dx, dy) repeats the frame's edges.
 void expectWindowFilter(TestEffect& effect, const auto& result) {
-  for (const auto& [width, height] : {std::pair{1, 1}, {3, 7}, {37, 12}}) {
+  // The last frame takes several bands, and ends in one that is lower than most borders.
+  for (const auto& [width, height] : {std::pair{1, 1}, {3, 7}, {37, 12}, {1601, 81}}) {
     const TestFrame frame = RandomFrame(width, height);
     TestFrame expected = frame;
     for (int32_t i = 0; i < 3 * width * height; ++i) {

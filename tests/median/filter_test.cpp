@@ -27,10 +27,11 @@ TEST(FilterMedian, ServesEveryOddWindowAndAnchor) {
   }
 }
 
-// Strips overlap unless the width is a multiple of 64; rows go in pairs, through a ring of up to ten.
+// Strips overlap unless the width is a multiple of 64; rows go in pairs, through a ring of up to ten. The sorted
+// columns of a strip go through a ring of sixteen.
 TEST(FilterMedian, LargeSquaresHaveNoSeams) {
   for (const int side : {5, 7, 9}) {
-    for (const int width : {3, 4, 5, 7, 8, 61, 63, 64, 65, 127, 128, 129, 333}) {
+    for (const int width : {3, 4, 5, 7, 8, 61, 63, 64, 65, 127, 128, 129, 600}) {
       for (const int height : {1, 2, 13}) ASSERT_TRUE(filtersRight(FilterMedian_Sse2, {width, height}, {side, side}));
     }
   }
@@ -38,7 +39,7 @@ TEST(FilterMedian, LargeSquaresHaveNoSeams) {
 
 TEST(FilterMedian, LargeSquaresDoWithoutTheirWorkMemory) {
   for (const int side : {5, 7, 9}) {
-    for (size_t granted = 0; granted < 6; ++granted) {
+    for (size_t granted = 0; granted <= 3; ++granted) {
       AllocationWatch watch(granted);
       EXPECT_TRUE(filtersRight(FilterMedian_Sse2, {20, 3}, {side, side}));
       EXPECT_FALSE(watch.requests.empty());
@@ -111,9 +112,10 @@ TestFrame medianFrame(const TestFrame& frame, int side) {
   for (int y = 0; y < frame.height; ++y) {
     for (int x = 0; x < frame.width; ++x) {
       for (int c = 0; c < 3; ++c) {
-        for (int i = 0; i < side * side; ++i)
+        for (int i = 0; i < side * side; ++i) {
           window[i] = frame.nearest(x + i % side - side / 2, y + i / side - side / 2)[c];
-        std::ranges::sort(window);
+        }
+        std::ranges::nth_element(window, window.begin() + window.size() / 2);
         result.at(x, y)[c] = window[window.size() / 2];
       }
     }
@@ -128,6 +130,23 @@ TEST(MedianEffect, RepeatsTheEdgesFollowsItsSettingAndIgnoresEvenSides) {
       effect.set({side});
       EXPECT_TRUE(SameFrame(effect(frame), side % 2 ? medianFrame(frame, side) : frame)) << side;
     }
+  }
+}
+
+// A frame of this width goes in bands of 33 rows: an odd number, for paths that filter two rows at a time.
+TEST(MedianEffect, HasNoSeamBetweenBands) {
+  const TestFrame frame = RandomFrame(1950, 35);
+  for (const int side : {3, 7}) {
+    EXPECT_TRUE(SameFrame(TestEffect(kMedian, {side})(frame), medianFrame(frame, side))) << side;
+  }
+}
+
+TEST(MedianEffect, FiltersAllOrNothingWhenMemoryRunsOut) {
+  const TestFrame frame = RandomFrame(9, 7);
+  for (const size_t granted : {0, 1, 2}) {
+    AllocationWatch watch(granted);
+    EXPECT_TRUE(SameFrame(TestEffect(kMedian)(frame), granted ? medianFrame(frame, 7) : frame)) << granted;
+    EXPECT_EQ(watch.liveBlocks, 0);
   }
 }
 

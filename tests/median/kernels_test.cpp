@@ -27,12 +27,7 @@ void expectMedians(const std::vector<Build<MedianKernel>>& builds, Shape shape, 
 #define CHECK(builds, window, type, layout) \
   expectMedians<Element_##type>(builds, window, layout::kStride, layout::kChannels);
 #define ONE_BUILD(name, rules) RunnableBuilds<MedianKernel>({{#name, Rules::rules, name}})
-
-TEST(MedianKernels, GiveTheMiddleValueOfEachChannel){
 #define CHECK_KERNEL(window, type, layout) CHECK(ALL_BUILDS(Median##window##_##type##_##layout), window, type, layout)
-    FOR_EACH_MEDIAN_KERNEL(CHECK_KERNEL)}
-
-TEST(MedianKernels, DoSoUnderTheNamesOfSingleBuilds){
 #define CHECK_COLUMN_KERNEL(window, type)                                       \
   CHECK(ONE_BUILD(Median##window##_##type##_Sse2, Sse2), window, type, C1)      \
   CHECK(ONE_BUILD(Median##window##_##type##_C1_Ssse3, Ssse3), window, type, C1) \
@@ -40,7 +35,13 @@ TEST(MedianKernels, DoSoUnderTheNamesOfSingleBuilds){
   CHECK(ONE_BUILD(Median##window##_##type##_C1_Avx, Avx), window, type, C1)
 #define CHECK_MMX_KERNEL(window, type, layout) \
   CHECK(ONE_BUILD(Median##window##Mmx_##type##_##layout##_Sse2, Sse2), window, type, layout)
-    FOR_EACH_MEDIAN_COLUMN_KERNEL(CHECK_COLUMN_KERNEL) FOR_EACH_MEDIAN_MMX_KERNEL(CHECK_MMX_KERNEL)}
+
+TEST(MedianKernels, GiveTheMiddleValueOfEachChannel) { FOR_EACH_MEDIAN_KERNEL(CHECK_KERNEL); }
+
+TEST(MedianKernels, DoSoUnderTheNamesOfSingleBuilds) {
+  FOR_EACH_MEDIAN_COLUMN_KERNEL(CHECK_COLUMN_KERNEL);
+  FOR_EACH_MEDIAN_MMX_KERNEL(CHECK_MMX_KERNEL);
+}
 
 TEST(MedianFixedCross, TakesTheCrossOfItsMaskCode) {
   for (const auto& build : ALL_BUILDS(MedianFixedCross)) {

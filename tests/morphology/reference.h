@@ -43,8 +43,9 @@ inline TestFrame ByDefinition(Extreme extreme, const TestFrame& frame, const Tes
       for (int32_t x = 0; x < frame.width; ++x) {
         const Pixel& under = frame.nearest(x + dx, y + dy);
         Pixel& pixel = result.at(x, y);
-        for (int b = 0; b < 4; ++b)
+        for (int b = 0; b < 4; ++b) {
           pixel[b] = extreme == Extreme::Max ? std::max(pixel[b], under[b]) : std::min(pixel[b], under[b]);
+        }
       }
     }
   }

@@ -85,6 +85,16 @@ TEST(Antialias, TheRingHoldsTheRightRowsForAnyHeightAndShift) {
   }
 }
 
+TEST(Antialias, FilteredRowsNeverOutnumberTheImagesRows) {
+  const auto area = [](int64_t items) { return (4 * items + 15) / 16 * 16; };
+  for (int32_t height = 1; height < 10; ++height) {
+    const ResizeContext context = ContextOf({5, height}, {1, 1}, InterpolationLanczos3);
+    const int64_t tables = 2 * area(7 * 5) + 2 * area(7 * height), accumRow = area(5), rows = 4 * 5 * height;
+    EXPECT_LE(ResizeAntialiasBufferNeed_Sse2({5, height}, context, 1, Resize_8u), 15 + tables + accumRow + rows);
+    ExpectFiltered<uint8_t>({5, height}, {1, 1}, InterpolationLanczos3, kC1);
+  }
+}
+
 TEST(Antialias, TapsAreClampedAndCountedIntoBands) {
   for (const auto& build : ALL_BUILDS(ResizeAntialiasTaps)) {
     SCOPED_TRACE(build.name);
@@ -146,8 +156,8 @@ TEST(Antialias, Sse2RoundsHalvesAwayFromZeroAndTheOthersToEven) {
   }
 }
 
-TEST(Antialias, TheLaterBuildsAgreeToTheLastBit) {
-  const Image<float> src({37, 29}, kC4);
+TEST(Antialias, TheLaterBuildsAgreeOnIntegerPixels) {
+  const Image<uint16_t> src({37, 29}, kC4);
   const auto builds = ALL_BUILDS(ResizeAntialiasWorker);
   for (size_t i = 2; i < builds.size(); ++i) {
     EXPECT_EQ(Filtered(builds[i], src, {0.6, 0.7}, InterpolationLanczos3),
@@ -222,6 +232,95 @@ TEST(Antialias, OneChannelHasAnOrderForEachTapCount) {
                         {7, "((0+2+4)+(1+3+5))+6", "((0+2)+(4+6))+(1+3+5)", "0+((1+3+5)+(2+4+6))"},
                         {9, "((0+2+8)+(4+6))+((1+3)+(5+7))"},
                         {13, "(0+4+9+11+(2+6))+(1+5+10+12+(3+7))+8"}});
+}
+
+TEST(Antialias, ARowFilterTakesPixelsWithASpareElementWhole) {
+  if (!ProcessorRuns(Rules::Ssse3)) GTEST_SKIP();
+  const Guarded<int16_t> src(std::vector<int16_t>{4, 8, 12, 16, 0, 0, 0, -8, 4, 4, 4, 4});
+  const int32_t index = 0;
+  const float weights[] = {0.25, 0.5, 0.25};
+  const Guarded<float> sums(4);
+  ResizeAntialiasRowFilter_16s_C3_Ssse3(src.data(), sums.data(), 3, 1, &index, weights, 4);
+  EXPECT_EQ(sums.contents(), (std::vector<float>{2, 3, 4, 1}));
+}
+
+// Has a kernel make one pixel, all in bands, from an image with a column and a row for each weight.
+template <class T, class Real = AntialiasReal<T>>
+struct OneBandPixel {
+  OneBandPixel(AntialiasKernel<Real>* kernel, const Image<T>& src, std::vector<Real> xWeights,
+               std::vector<Real> yWeights, ptrdiff_t xWeightsPlace = 0) {
+    const auto [width, height] = src.size;
+    std::vector<int32_t> xIndex, yIndex;
+    for (int32_t x = 0; x < width; ++x) xIndex.push_back(x * src.format.stride);
+    for (int32_t y = 0; y < height; ++y) yIndex.push_back(y);
+    std::vector<Real> accumRow(4), ring(4 * height);
+    kernel({.src = src.origin(),
+            .dst = stored,
+            .srcStep = src.step(),
+            .dstStep = 0,
+            .dstWidth = 1,
+            .dstHeight = 1,
+            .stride = src.format.stride,
+            .x = {width, xIndex.data(), xWeights.data(), 1, 0},
+            .y = {height, yIndex.data(), yWeights.data(), 1, 0},
+            .xWeightsPlace = xWeightsPlace,
+            .accumRow = accumRow.data(),
+            .firstRow = firstRow,
+            .ring = ring.data(),
+            .ringRows = height});
+  }
+
+  Real firstRow[4];
+  T stored[4];
+};
+
+// Two huge weights cancel, and swallow whatever is added to either before they meet.
+template <class T>
+void ExpectBandOrder(AntialiasKernel<AntialiasReal<T>>* kernel, Format format, int32_t taps, ptrdiff_t place,
+                     const char* order) {
+  using Real = AntialiasReal<T>;
+  const Image<T> ones(taps, std::vector<T>(taps, 1), format);
+  for (int32_t i = 0; i < taps; ++i) {
+    for (int32_t j = 0; j < i; ++j) {
+      std::vector<double> weights(taps, 1);
+      weights[i] = 0x1p70;
+      weights[j] = -0x1p70;
+      const OneBandPixel<T> pixel(kernel, ones, std::vector<Real>(weights.begin(), weights.end()), {1}, place);
+      const char* text = order;
+      ASSERT_EQ(pixel.firstRow[0], Evaluate(text, weights.data())) << order << ", slots " << j << " and " << i;
+    }
+  }
+}
+
+TEST(Antialias, BandColumnsAreAddedInEachBuildsOwnOrder) {
+  ExpectBandOrder<float>(ResizeAntialias_32f_C1_Sse2, kC1, 5, 1, "((0+2)+(1+3))+4");
+  ExpectBandOrder<double>(ResizeAntialias_64f_C3_Sse2, kC3, 5, 1, "((0+2)+(1+3))+4");
+  ExpectBandOrder<double>(ResizeAntialias_64f_C4_Sse2, kC4, 5, 1, "0+1+2+3+4");
+  if (!ProcessorRuns(Rules::Sse41)) GTEST_SKIP();
+  ExpectBandOrder<double>(ResizeAntialias_64f_C1_Ssse3, kC1, 9, 1, "(0+2+4+6)+(1+3+5+7)+8");
+  ExpectBandOrder<uint8_t>(ResizeAntialias_8u_C1_Sse41, kC1, 5, 1, "((0+2)+(1+3))+4");
+  ExpectBandOrder<uint16_t>(ResizeAntialias_16u_C1_Sse41, kC1, 11, 2, "(0+1+2+4+6+8)+(3+5+7+9)+10");
+  ExpectBandOrder<float>(ResizeAntialias_32f_C1_Sse41, kC1, 9, 0, "0+1+2+3+4+5+6+7+8");
+  ExpectBandOrder<float>(ResizeAntialias_32f_C1_Sse41, kC1, 17, 4,
+                         "((0+4+8+12)+(2+6+10+14))+((1+5+9+13)+(3+7+11+15))+16");
+  ExpectBandOrder<float>(ResizeAntialias_32f_C3_Sse41, kC3, 5, 0, "0+1+2+3+4");
+  ExpectBandOrder<double>(ResizeAntialias_64f_C1_Sse41, kC1, 9, 1, "((0+1+5)+(3+7))+((2+6)+(4+8))");
+  ExpectBandOrder<double>(ResizeAntialias_64f_C4_Sse41, kC4, 5, 1, "(0+1+3)+(2+4)");
+  if (!ProcessorRuns(Rules::Avx)) GTEST_SKIP();
+  ExpectBandOrder<int16_t>(ResizeAntialias_16s_C1_Avx, kC1, 9, 7, "(((0+1+5)+(3+7))+((2+6)+(4+8)))");
+  ExpectBandOrder<int16_t>(ResizeAntialias_16s_C4_Avx, kC4, 5, 0, "0+1+2+3+4");
+  ExpectBandOrder<float>(ResizeAntialias_32f_C4_Avx, kC4, 9, 4, "((0+1+2+3+4)+6)+(5+7)+8");
+  ExpectBandOrder<double>(ResizeAntialias_64f_C1_Avx, kC1, 17, 0,
+                          "(((0+8)+(4+12))+((2+10)+(6+14)))+(((1+9)+(5+13))+((3+11)+(7+15)))+16");
+  ExpectBandOrder<double>(ResizeAntialias_64f_C3_Avx, kAC4, 7, 2, "((0+1+2)+4)+(3+5)+6");
+}
+
+TEST(Antialias, OnlySse2RoundsTheProductsOfABandRow) {
+  constexpr float kValue = 1 + 0x1p-12f;  // its square is 1 + 2^-11 + 2^-24
+  for (const auto& build : ALL_BUILDS(ResizeAntialias_32f_C1)) {
+    const OneBandPixel<float> pixel(build.call, Image<float>(1, {1, kValue}), {1}, {-1, kValue});
+    EXPECT_EQ(pixel.stored[0], build.rules == Rules::Sse2 ? 0x1p-11f : 0x1p-11f + 0x1p-24f) << build.name;
+  }
 }
 
 TEST(Antialias, ACallThatCannotBeServedWritesNothing) {

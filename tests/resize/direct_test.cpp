@@ -55,6 +55,24 @@ TEST(DirectWorker, RoundsHalvesToEvenInsideACubicAndAwayFromZeroInItsBands) {
   }
 }
 
+TEST(DirectWorker, NearestLosesItsBiasInAFarOffsetWhereTheBuildAddsItFirst) {
+  // Destination pixel i has its centre on the border between the source pixels i and i + 1, which hold their numbers.
+  constexpr int32_t kFar = 1 << 21;
+  using Bytes = std::vector<uint8_t>;
+  const Bytes src = {0, 1, 2, 3, 4, 5, 6}, firstOnes = {0, 1, 2, 3, 4, 5};
+  Bytes dst(kFar + 6), buffer(256);
+  const auto written = [&] { return Bytes(dst.begin() + kFar, dst.end()); };
+  for (const auto& [name, rules, worker] : ALL_BUILDS(ResizeDirectWorker)) {
+    const bool addsFirst = rules == Rules::Sse2 || rules == Rules::Sse41;
+    worker(src.data(), 7, 1, 7, dst.data(), 1, kFar, 0, 6, 1, 1, 1, 0.5 - kFar, 0, 0, InterpolationNearest,
+           buffer.data(), 1, 1, Resize_8u, false);
+    EXPECT_EQ(written(), (addsFirst ? Bytes{1, 2, 3, 4, 5, 6} : firstOnes)) << name << " across";
+    worker(src.data(), 1, 7, 1, dst.data(), 1, 0, kFar, 1, 6, 1, 1, 0, 0.5 - kFar, 0, InterpolationNearest,
+           buffer.data(), 1, 1, Resize_8u, false);
+    EXPECT_EQ(written(), (addsFirst ? Bytes{0, 1, 2, 3, 5, 6} : firstOnes)) << name << " down";
+  }
+}
+
 // Weights
 
 using Weights = std::vector<float>;
@@ -82,6 +100,7 @@ TEST(ResizeWeights, AreExact) {
   }
   for (const auto& [name, rules, builder] : ALL_BUILDS(ResizeCatmullRomWeights)) {
     EXPECT_EQ(cubicWeights(builder, 1), (Weights{0, 0, 1, 0})) << name;
+    EXPECT_EQ(cubicWeights(builder, NAN), (Weights{1, 1, 1, 1})) << name;
   }
   for (const auto& [name, rules, builder] : ALL_BUILDS(ResizeCubicBCWeights)) {
     EXPECT_EQ(cubicWeights(builder, 0.25f), (Weights{-0.00703125f, 0.7419271f, 0.27786458f, -0.012760417f})) << name;

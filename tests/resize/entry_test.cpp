@@ -126,6 +126,7 @@ TEST(ResizeImage, BringsItsOwnBufferOnlyWhereTheReportedSizeFallsShort) {
       {{{100, 100}, {0, 0, 100, 100}, {0, 0, 40, 40}, 0.4, 0.4, 0, 0, 8}, 0},
       {{{100, 100}, {0, 0, 100, 100}, {0, 0, 40, 40}, 0.4, 0.4, 0, 0, 16 | kAntialias}, 0},
       {{{100, 100}, {0, 0, 100, 100}, {0, 0, 40, 40}, 0.4, 0.4, 0, 0, 16}, 0},
+      {{{5, 5}, {0, 0, 5, 5}, {0, 0, 2, 2}, 0.4, 0.4, 0, 0, 16}, 0},  // lowered to a mode that reports more
   };
   const Pixel color = {10, 20, 30, 40};
   const TestFrame src(100, 100, color);
@@ -162,7 +163,8 @@ TEST(ResizeImage, StaysInsideItsImagesWhateverTheMapping) {
                              .interpolation = any(modes) | any(flags)};
     TestFrame dst(9, 9, {1, 1, 1, 1});
     const AllocationWatch noMemory(0);  // or a footprint of 1e9 pixels would be served
-    call.run(build, src, dst);
+    const bool served = call.run(build, src, dst) == StatusOk;
+    ASSERT_TRUE(!served || dst.at(call.context().dstX, call.context().dstY)[0] == 9) << "round " << round;
     for (int32_t i = 0; i < 81; ++i) {
       const int32_t x = i % 9 - call.dstRoi.x, y = i / 9 - call.dstRoi.y;
       ASSERT_LE(dst.pixels[i][0], 9) << "round " << round;

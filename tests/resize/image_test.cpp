@@ -5,6 +5,8 @@
 namespace vantrel {
 namespace {
 
+constexpr int32_t kFlags[] = {0, InterpolationFlagSmoothEdge, InterpolationFlagFadeEdge, InterpolationFlagAntialias};
+
 // The rectangle from the reference, and around it what the edge flags ask for: a pixel's share of the mapped region.
 TestFrame expectedPicture(const TestFrame& src, TestFrame dst, const ResizeContext& c) {
   Resample({src.width, src.height}, c, [&](int32_t x, int32_t y, const auto& valueOf) {
@@ -30,9 +32,8 @@ class ResizeMode : public testing::TestWithParam<int32_t> {};
 TEST_P(ResizeMode, ComesWithinOneOfTheReferenceInEveryBuild) {
   const int32_t mode = GetParam();
   const bool hasNoFilter = mode == InterpolationNearest || mode == InterpolationSuper;
-  const int32_t flags[] = {0, InterpolationFlagSmoothEdge, InterpolationFlagFadeEdge, InterpolationFlagAntialias};
   for (int round = 0; round < 240; ++round) {
-    const ResizeCall call = RandomCall(mode | flags[round % 4]);
+    const ResizeCall call = RandomCall(mode | kFlags[round % 4]);
     const ResizeContext context = call.context();
     const TestFrame src = RandomFrame(call.srcSize.width, call.srcSize.height), before = RandomFrame(40, 40);
     const TestFrame expected = expectedPicture(src, before, context);
@@ -45,24 +46,35 @@ TEST_P(ResizeMode, ComesWithinOneOfTheReferenceInEveryBuild) {
   }
 }
 
-// The same bytes from a source that is stored bottom row first, into such a destination.
-TEST_P(ResizeMode, TakesNegativeSteps) {
-  const auto flipped = [](TestFrame frame) {
-    for (int32_t y = 0; y < frame.height / 2; ++y) {
-      std::swap_ranges(&frame.at(0, y), &frame.at(0, y + 1), &frame.at(0, frame.height - 1 - y));
-    }
-    return frame;
-  };
-  for (int round = 0; round < 40; ++round) {
-    const ResizeCall call = RandomCall(GetParam() | (round % 2 ? InterpolationFlagAntialias : 0));
-    const TestFrame src = RandomFrame(call.srcSize.width, call.srcSize.height), bottomUp = flipped(src);
+// A frame in memory of its own, with bytes between its rows, and perhaps bottom row first.
+class StoredFrame {
+ public:
+  StoredFrame(const TestFrame& frame, int32_t gap, bool bottomUp)
+      : rowBytes(4 * frame.width),
+        step(bottomUp ? -(rowBytes + gap) : rowBytes + gap),
+        bytes(std::vector<uint8_t>((frame.height - 1) * (rowBytes + gap) + rowBytes), gap),
+        origin(bytes.data() + (bottomUp ? bytes.size() - rowBytes : 0)) {
+    for (int32_t y = 0; y < frame.height; ++y) memcpy(rowAt(origin, step, y), &frame.at(0, y), rowBytes);
+  }
+
+  const int32_t rowBytes, step;
+  const Guarded<> bytes;
+  uint8_t* const origin;
+};
+
+TEST_P(ResizeMode, TakesOddAndNegativeSteps) {
+  for (int round = 0; round < 80; ++round) {
+    const ResizeCall call = RandomCall(GetParam() | kFlags[round % 4]);
+    const TestFrame src = RandomFrame(call.srcSize.width, call.srcSize.height), before = RandomFrame(40, 40);
+    const StoredFrame from(src, RandomInt(0, 7), RandomInt(0, 1));
     for (const auto& build : ALL_BUILDS(ResizeImage)) {
-      TestFrame expected(40, 40), dst(40, 40);
-      call.run(build, src, expected);
-      build.call(bottomUp.at(0, src.height - 1).data(), call.srcSize, -4 * src.width, call.srcRoi, dst.at(0, 39).data(),
-                 -4 * 40, call.dstRoi, call.xFactor, call.yFactor, call.xShift, call.yShift, call.interpolation,
-                 call.buffer(build.rules).data());
-      ASSERT_TRUE(SameFrame(flipped(dst), expected)) << build.name << " round " << round;
+      TestFrame after = before;
+      call.run(build, src, after);
+      const int32_t gap = RandomInt(0, 7), bottomUp = RandomInt(0, 1);
+      const StoredFrame to(before, gap, bottomUp), expected(after, gap, bottomUp);
+      build.call(from.origin, call.srcSize, from.step, call.srcRoi, to.origin, to.step, call.dstRoi, call.xFactor,
+                 call.yFactor, call.xShift, call.yShift, call.interpolation, call.buffer(build.rules).data());
+      ASSERT_EQ(to.bytes.contents(), expected.bytes.contents()) << build.name << " round " << round;
     }
   }
 }

@@ -64,11 +64,50 @@ struct Axis {
 
 constexpr double kUnwritten = 77;
 
+// How the rows of an image lie in memory.
+struct Storage {
+  bool bottomUp = false;
+  int32_t gap = 0;  // elements between rows
+};
+
+// An image that begins and ends with a row. Its gaps must stay as they are.
+template <class T>
+class StoredImage {
+ public:
+  StoredImage(const Numbers& values, int32_t rowSize, Storage storage)
+      : rowSize(rowSize),
+        rows(int32_t(values.size()) / rowSize),
+        step((rowSize + storage.gap) * (storage.bottomUp ? -1 : 1)),
+        memory(std::vector(values.size() + (rows - 1) * storage.gap, T(kUnwritten))) {
+    for (size_t i = 0; i < values.size(); ++i) row(i / rowSize)[i % rowSize] = T(values[i]);
+  }
+
+  ~StoredImage() {
+    for (size_t i = 0; i < memory.size(); ++i) {
+      if (int32_t(i % std::abs(step)) < rowSize) continue;
+      EXPECT_EQ(memory[i], T(kUnwritten)) << "in a gap";
+    }
+  }
+
+  T* row(int32_t y) const { return memory.data() + (step < 0 ? y - (rows - 1) : y) * step; }
+
+  Numbers values() const {
+    Numbers values;
+    for (int32_t y = 0; y < rows; ++y) values.insert(values.end(), row(y), row(y) + rowSize);
+    return values;
+  }
+
+  const int32_t rowSize, rows, step;
+
+ private:
+  Guarded<T> memory;
+};
+
 struct Call {
   Format format;
   Axis x, y;
-  Numbers src;  // rows without gaps, the top one first
-  bool bottomUp = false;
+  Numbers src = {};  // rows without gaps, the top one first
+  Storage srcStorage = {}, dstStorage = {};
   size_t xWeightsOffset = 0;  // bytes past a multiple of 16
 
   // The destination, with kUnwritten where the function has left it alone.
@@ -112,19 +151,17 @@ struct Call {
   template <class T, class Real>
   Numbers runAs(const Table& table) const {
     Blocks blocks;
-    const int32_t rowSize = x.srcSize * format.stride, dstStep = x.size() * format.stride;
-    const int32_t srcStep = bottomUp ? -rowSize : rowSize;
-    T* top = place<T>(blocks, src) + (bottomUp ? src.size() - rowSize : 0);
-    for (int32_t row = 0; row < y.srcSize; ++row) std::copy_n(&src[row * rowSize], rowSize, top + row * srcStep);
-    T* dst = place<T>(blocks, Numbers(dstStep * y.size(), kUnwritten));
+    const int32_t dstRowSize = x.size() * format.stride;
+    const StoredImage<T> source(src, x.srcSize * format.stride, srcStorage);
+    const StoredImage<T> destination(Numbers(dstRowSize * y.size(), kUnwritten), dstRowSize, dstStorage);
 
-    ResizeInterior interior = {.pSrc = top + y.before * srcStep + x.before * format.stride,
-                               .pDst = dst,
-                               .srcStep = srcStep,
-                               .dstStep = dstStep,
+    ResizeInterior interior = {.pSrc = source.row(y.before) + x.before * format.stride,
+                               .pDst = destination.row(0),
+                               .srcStep = source.step,
+                               .dstStep = destination.step,
                                .width = x.size(),
                                .height = y.size(),
-                               .yIndex = placeIndices(blocks, y, y.before, srcStep),
+                               .yIndex = placeIndices(blocks, y, y.before, source.step),
                                .xIndex = placeIndices(blocks, x, x.before, format.stride),
                                .yWeights = placeWeights<Real>(blocks, y, false, 0),
                                .xWeights = placeWeights<Real>(blocks, x, true, xWeightsOffset),
@@ -139,7 +176,7 @@ struct Call {
       interior.workRows[k] = blocks.emplace_back(x.size() * format.channels * valueSize, valueSize).data();
     }
     table.entries[format.entry()](interior);
-    return Numbers(dst, dst + dstStep * y.size());
+    return destination.values();
   }
 };
 

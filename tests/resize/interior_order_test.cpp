@@ -1,4 +1,5 @@
 // The order in which each pass of each build adds its products, to the last bit.
+#include <cmath>
 #include <string>
 
 #include "tests/resize/interior_call.h"
@@ -61,16 +62,15 @@ void ExpectOrdersOnce(const Table& table, Direction direction, const OrderCase& 
   Axis through = {taps, {format.tapsBefore()}, Numbers(taps)};
   through.weights[format.tapsBefore()] = 1;
 
-  Call call = {format,
-               direction == Across ? filtered : through,
-               direction == Across ? through : filtered,
-               {},
-               false,
-               test.xWeightsOffset};
+  Call call = {.format = format,
+               .x = direction == Across ? filtered : through,
+               .y = direction == Across ? through : filtered,
+               .xWeightsOffset = test.xWeightsOffset};
   const Numbers samples = RandomNumbers(filtered.srcSize);
   for (int32_t y = 0; y < call.y.srcSize; ++y) {
-    for (int32_t i = 0; i < call.x.srcSize * format.stride; ++i)
+    for (int32_t i = 0; i < call.x.srcSize * format.stride; ++i) {
       call.src.push_back(samples[direction == Across ? i / format.stride : y]);
+    }
   }
   const Numbers actual = call.run(table);
   const auto sum = format.type == Resize_64f ? WeightedSum<double> : WeightedSum<float>;
@@ -135,6 +135,15 @@ TEST(ResizeInteriorOrder, CombinePasses) {
       {kAll, {Lanczos3, Resize_64f, 4, 3}, {"012345"}},
   };
   ExpectOrders(Down, cases);
+}
+
+// Every product is -0. Only a sum that starts from 0 loses the sign.
+TEST(ResizeInteriorOrder, Lanczos3CombinesFloatsFromZeroExceptInAvx) {
+  const Axis axis = {6, {2}, Numbers(6, 1)};
+  for (const Table* table : RunnableTables()) {
+    const Numbers dst = Call{{Lanczos3, Resize_32f}, axis, axis, Numbers(36, -0.0)}.run(*table);
+    EXPECT_EQ(std::signbit(dst[0]), table == &kAvx || table == &kPlain) << table->name;
+  }
 }
 
 }  // namespace

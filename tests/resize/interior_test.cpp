@@ -9,6 +9,8 @@ namespace vantrel {
 using FixedBlend = void(uint16_t* dstRow, ptrdiff_t count, const uint16_t* rowWeight, const uint16_t* const* rows);
 FixedBlend ResizeLinearBlendRowsFixed_16u_Sse2;
 PER_BUILD(FixedBlend, ResizeLinearBlendRowsQ14_16u);
+using ByteCombine = void(uint8_t* dstRow, ptrdiff_t count, const float* fraction, const float* const* rows);
+PER_BUILD(ByteCombine, ResizeCubicNewtonCombineRowsCore_8u_AC4);
 }  // namespace vantrel
 
 namespace vantrel::interior_test {
@@ -21,7 +23,7 @@ std::pair<int32_t, int32_t> RangeOf(const Format& format) {
 
 // Positions that advance by `least` to `most` source pixels. The first and the last tap touch the source's ends; for
 // Lanczos3Alt the positions themselves do, but for up to two pixels before the first.
-Axis RandomAxis(const Format& format, int32_t count, int32_t least, int32_t most, bool onPixels) {
+Axis RandomAxis(const Format& format, int32_t count, int32_t least, int32_t most, bool onPixels = false) {
   const bool toEdges = format.family == Lanczos3Alt;
   Axis axis;
   axis.before = toEdges ? RandomInt(0, 2) : 0;
@@ -39,8 +41,10 @@ Axis RandomAxis(const Format& format, int32_t count, int32_t least, int32_t most
 }
 
 Numbers TapWeights(const Format& format, const Axis& axis, int32_t i) {
-  if (!format.takesFractions())
-    return {&axis.weights[i * format.taps()], &axis.weights[i * format.taps()] + format.taps()};
+  if (!format.takesFractions()) {
+    const auto first = axis.weights.begin() + i * format.taps();
+    return {first, first + format.taps()};
+  }
   const double f = axis.weights[i];
   if (format.family == Nearest) return {1};
   if (format.family != CubicNewton) return {1 - f, f};
@@ -62,19 +66,25 @@ double Reference(const Call& call, int32_t column, int32_t row, int32_t channel)
   for (int32_t j = 0; j < format.taps(); ++j) {
     const double* srcRow = &call.src[pixel(call.y, row, j) * call.x.srcSize * format.stride];
     double filtered = 0;
-    for (int32_t i = 0; i < format.taps(); ++i)
+    for (int32_t i = 0; i < format.taps(); ++i) {
       filtered += wx[i] * srcRow[pixel(call.x, column, i) * format.stride + channel];
+    }
     sum += wy[j] * roundTo(filtered, format.type == Resize_8u ? 64 : 1);
   }
   const auto [low, high] = RangeOf(format);
   return format.holdsIntegers() ? std::clamp<double>(roundTo(sum, 1), low, high) : sum;
 }
 
-void ExpectReferenceResult(Call call) {
+Call WithRandomSource(Call call) {
+  const auto [low, high] = RangeOf(call.format);
+  call.src.resize(call.x.srcSize * call.y.srcSize * call.format.stride);
+  for (double& value : call.src) value = RandomInt(0, 3) ? RandomInt(low, high) : RandomInt(0, 1) ? low : high;
+  return call;
+}
+
+void ExpectReferenceResult(const Call& call) {
   const Format& format = call.format;
   const auto [low, high] = RangeOf(format);
-  call.src.resize(call.x.srcSize * call.y.srcSize * format.stride);
-  for (double& value : call.src) value = RandomInt(0, 3) ? RandomInt(low, high) : RandomInt(0, 1) ? low : high;
   Numbers expected;
   for (int32_t i = 0; i < call.x.size() * call.y.size() * format.stride; ++i) {
     const int32_t pixel = i / format.stride, channel = i % format.stride;
@@ -106,6 +116,9 @@ std::vector<Format> AllFormats() {
   return formats;
 }
 
+// Of source and destination: tight rows, and negative and odd steps on either side.
+constexpr std::pair<Storage, Storage> kStorages[] = {{{}, {}}, {{true, 1}, {false, 3}}, {{false, 5}, {true, 1}}};
+
 TEST(ResizeInterior, EveryEntryMatchesTheReference) {
   const struct {
     int32_t width, height, least, most;
@@ -114,12 +127,9 @@ TEST(ResizeInterior, EveryEntryMatchesTheReference) {
   for (const Format& format : AllFormats()) {
     entries.insert(format.entry());
     for (const auto& [width, height, least, most] : kShapes) {
-      for (bool bottomUp : {false, true}) {
-        ExpectReferenceResult({format,
-                               RandomAxis(format, width, least, most, false),
-                               RandomAxis(format, height, least, most, false),
-                               {},
-                               bottomUp});
+      for (const auto& [src, dst] : kStorages) {
+        const Axis x = RandomAxis(format, width, least, most), y = RandomAxis(format, height, least, most);
+        ExpectReferenceResult(WithRandomSource({format, x, y, {}, src, dst}));
       }
     }
   }
@@ -129,11 +139,43 @@ TEST(ResizeInterior, EveryEntryMatchesTheReference) {
 TEST(ResizeInterior, LinearBytesAreCopiedOnlyWhereEveryPixelLiesOnOne) {
   for (const Format& format : AllFormats()) {
     if (format.family != Linear || format.type != Resize_8u) continue;
-    const Call copy = {format, RandomAxis(format, 21, 1, 1, true), RandomAxis(format, 5, 0, 3, true), {}, true};
+    const Call copy = {format,   RandomAxis(format, 21, 1, 1, true), RandomAxis(format, 5, 0, 3, true), {}, {true, 1},
+                       {true, 2}};
     Call lastColumnBetween = copy, lastRowBetween = copy, columnRepeated = copy;
     lastColumnBetween.x.weights.back() = lastRowBetween.y.weights.back() = 0.25;
     --columnRepeated.x.pixels[10];
-    for (const Call& call : {copy, lastColumnBetween, lastRowBetween, columnRepeated}) ExpectReferenceResult(call);
+    for (const Call& call : {copy, lastColumnBetween, lastRowBetween, columnRepeated}) {
+      ExpectReferenceResult(WithRandomSource(call));
+    }
+  }
+}
+
+TEST(ResizeInterior, LinearPixelsShrinkInOnePassAtEveryWidth) {
+  const Format format = {Linear, Resize_8u, 4, 4};
+  for (int32_t width = 1; width <= 13; ++width) {
+    for (const auto& [src, dst] : kStorages) {
+      const Axis x = RandomAxis(format, width, 0, 3), y = RandomAxis(format, 9, 2, 3);
+      ExpectReferenceResult(WithRandomSource({format, x, y, {}, src, dst}));
+    }
+  }
+}
+
+TEST(ResizeInterior, ShrinkingMissesNoByteOfANearlyBlankImage) {
+  const Axis x = {10, {0, 2, 4, 6, 8}, Numbers(5, 0.5)}, y = {4, {0, 2}, {0.25, 0.75}};
+  for (size_t lit = 0; lit < 10 * 4 * 4; ++lit) {
+    Call call = {{Linear, Resize_8u, 4, 4}, x, y, Numbers(10 * 4 * 4)};
+    call.src[lit] = 255;
+    ExpectReferenceResult(call);
+  }
+}
+
+TEST(ResizeInterior, Lanczos3AltRepeatsTheEdgesOfTinySources) {
+  for (const Format& format : AllFormats()) {
+    if (format.family != Lanczos3Alt) continue;
+    for (int32_t size = 1; size <= 7; ++size) {
+      const Axis x = RandomAxis(format, size, 1, 1), y = RandomAxis(format, 8 - size, 1, 1);
+      ExpectReferenceResult(WithRandomSource({format, x, y}));
+    }
   }
 }
 
@@ -204,6 +246,17 @@ TEST(ResizeInterior, CubicNewtonTakesAnotherFormForWhatGroupsLeaveOver) {
     EXPECT_EQ(Combine(*table, {CubicNewton, Resize_8u, 4, 3}, 2, rows, {0.7}),
               Numbers({26, 26, 26, kUnwritten, 26, 25, 25, kUnwritten}))
         << table->name;
+  }
+}
+
+TEST(ResizeInterior, CubicNewtonCoresFillWholeGroupsOnly) {
+  const std::vector<float> taps[] = {std::vector(4, 0.f), std::vector(4, 15.f), std::vector(4, 45.f),
+                                     std::vector(4, 240.f)};
+  const float *rows[] = {taps[0].data(), taps[1].data(), taps[2].data(), taps[3].data()}, fraction = 0.7f;
+  for (const auto& build : ALL_BUILDS(ResizeCubicNewtonCombineRowsCore_8u_AC4)) {
+    Guarded<uint8_t> dst(std::vector<uint8_t>(6, 77));
+    build.call(dst.data(), 4, &fraction, rows);
+    EXPECT_EQ(dst.contents(), std::vector<uint8_t>({26, 26, 26, 77, 26, 77})) << build.name;
   }
 }
 

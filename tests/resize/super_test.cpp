@@ -162,6 +162,21 @@ TEST(Super, TheLastColumnsOfAFloatPlaneAreAddedInDouble) {
   }
 }
 
+TEST(Super, RowsOfSumsKeepTheirFourthElements) {
+  const std::vector<int16_t> rows = {1, 2, 3, 4, 5, 6, 7, 8, -10, -20, -30, -40, -50, -60, -70, -80};
+  const std::vector<int32_t> before = {0, 0, 0, 100, 0, 0, 0, 101, 0, 0, 0, 102, 0, 0, 0, 103, 0, 0, 0, 104};
+  for (const auto& build : ALL_BUILDS(ResizeSuperSumRows_16s_C3)) {
+    SCOPED_TRACE(build.name);
+    const Guarded<int32_t> sums(before);
+    build.call(rows.data(), 16, -1, 2, sums.data(), 4);
+    EXPECT_EQ(sums.contents(), before);
+    build.call(rows.data(), 16, 2, 2, sums.data(), 4);
+    ALL_BUILDS(ResizeSuperExtendRow_C3)[int(build.rules)].call(sums.data(), 2, 2, 1, 4);
+    EXPECT_EQ(sums.contents(), (std::vector{-9,  -18, -27, 100, -9,  -18, -27, 101, -9, -18, -27, 102,  //
+                                            -45, -54, -63, 103, -45, -54, -63, 104}));
+  }
+}
+
 TEST(Super, AFootprintBeyondCountingNeedsMoreThanAnyBuffer) {
   for (const Mapping mapping : {Mapping{1e-300, 1, 0.5, 0}, Mapping{1, 1e-12, 0, 0.5}}) {
     EXPECT_GT(ResizeSuperBufferNeed_Sse2({4, 4}, ContextOf({4, 4}, mapping, InterpolationSuper), 4), INT32_MAX);

@@ -172,8 +172,9 @@ TEST(WienerEffect, LimitsItsSettingsAndDoesNothingUnlessAllNoiseIsZero) {
   EXPECT_EQ(TestEffect(kWiener, {25}).get(), Args{10});
   EXPECT_TRUE(SameFrame(TestEffect(kWiener)(frame), frame));
   EXPECT_TRUE(SameFrame(TestEffect(kWiener, {3, 0, 0, 1})(frame), frame));
-  for (int side = 3; side <= 10; ++side)
-    EXPECT_TRUE(SameFrame(TestEffect(kWiener, {side})(frame), filtered(frame, side)));
+  for (int side = 3; side <= 10; ++side) {
+    EXPECT_TRUE(SameFrame(TestEffect(kWiener, {side})(frame), filtered(frame, side))) << side;
+  }
 }
 
 TEST(WienerEffect, LeavesAFlatChannelAsItIs) {

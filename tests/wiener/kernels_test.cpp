@@ -80,6 +80,19 @@ TEST(WienerRows, FollowTheFormulasInEveryFormat) {
   FOR_EACH_WIENER_FORMAT(CHECK_ROWS)
 }
 
+// Float sums move by differences along each row, and by differences of rounded squares.
+TEST(WienerLocalMeanVar, FloatSumsKeepTheirOrder) {
+  // The second window of the second row of 2 x 1 windows, as its sum and its sum of squares.
+  const auto sumsBelow = [](std::array<float, 3> top, std::array<float, 3> bottom) {
+    const std::array src = {top, bottom};
+    float work[4][2];
+    WienerLocalMeanVar_32f_C1_Sse2(&src, sizeof top, 2, 1, work[0], work[2], sizeof work[0], 2, 2, 0, 0.5f, 0);
+    return std::pair{work[1][1], work[3][1]};
+  };
+  EXPECT_EQ(sumsBelow({0x1p25f, -0x1p25f, 0x1p25f}, {0, 0, 1}).first, 1);
+  EXPECT_EQ(sumsBelow({0, 0, 0}, {4097, 0, 4096}).second, 4096 * 4096);
+}
+
 TEST(WienerOutputRow, RoundsTiesToEvenSaturatesAndTurnsNanIntoZero) {
   const float means[] = {0.5f, 1.5f, 2.5f, -7, 40000, NAN}, variances[6] = {};
   const int16_t src[6] = {};

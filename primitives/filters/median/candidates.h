@@ -32,6 +32,12 @@ void order(Lanes& low, Lanes& high) {
   low = lower;
 }
 
+template <class Lanes>
+Lanes medianOfThree(Lanes a, Lanes b, Lanes c) {
+  order(a, b);
+  return clamp(c, a, b);
+}
+
 // Values that ascend in every lane.
 template <class Lanes, int Count>
 struct Sorted {

@@ -13,6 +13,7 @@ Status checkImages(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t ds
 
 }  // namespace
 
+// A driver picks one of its two kernels.
 #define DEFINE_DRIVER(name, smallCode, smallWindow, largeWindow)                                                 \
   void IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,         \
                       int32_t height, int32_t maskCode) {                                                        \
@@ -24,6 +25,7 @@ DEFINE_DRIVER(MedianVertDriver, Mask1x3, MedianVert3, MedianVert5)
 DEFINE_DRIVER(MedianCrossDriver, Mask3x3, MedianCross3x3, MedianCross5x5)
 DEFINE_DRIVER(MedianSmallSquareSelect, Mask3x3, MedianSquare3x3, MedianSquare5x5)
 
+// An entry checks the arguments for its driver.
 #define DEFINE_ENTRY(name, driver, smallCode, largeCode)                                                   \
   Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, \
                         int32_t height, int32_t maskCode) {                                                \

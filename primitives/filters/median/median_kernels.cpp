@@ -1,5 +1,6 @@
 // The medians of small centred windows, 16 bytes at a time, down bands of rows. A row is a run of elements whose
 // neighbours lie one pixel away, so one body per window and element type serves every layout.
+#include "primitives/core/simd.h"
 #include "primitives/filters/median/candidates.h"
 #include "primitives/filters/median/median.h"
 
@@ -8,18 +9,24 @@ namespace {
 
 // Higher bands sort fewer rows twice, but overflow the first-level cache when the step is a multiple of 4096.
 constexpr ptrdiff_t kBandRows = 12;
+static_assert(kBandRows % 2 == 0, "the squares go down two rows at a time");
 // A band has more rows than the processor follows by itself, so each row is fetched this far ahead.
 constexpr ptrdiff_t kPrefetchBytes = 128;
 
 // A place in both images, one vector or one element wide, on its way down.
 template <class Lanes>
 struct Cursor {
-  Lanes at(int dx, int dy) const { return load<Lanes>(rowAt(src, srcStep, dy) + dx * pixelBytes); }
+  Lanes at(int dx, int dy) const {
+    Lanes values = load<Lanes>(rowAt(src, srcStep, dy) + dx * pixelBytes);
+    // Pins a vector to a register. The compiler would rather load it again, across a cache line, than copy it.
+    if constexpr (sizeof(Lanes) == 16) asm("" : "+x"(values));
+    return values;
+  }
 
   void putAndMoveDown(Lanes median) {
     store<Lanes>(dst, (median & ~kept) | (load<Lanes>(dst) & kept));
-    __builtin_prefetch(src + srcStep + kPrefetchBytes);
-    __builtin_prefetch(dst + kPrefetchBytes);
+    prefetch(src, srcStep + kPrefetchBytes);
+    prefetch(dst, kPrefetchBytes);
     src += srcStep;
     dst += dstStep;
   }
@@ -49,30 +56,57 @@ struct Cross {
   }
 };
 
-// Each row is sorted once on the way down, and two windows, one below the other, share all their rows but one.
-template <int Radius>
-struct Square {
-  static constexpr int kSide = 2 * Radius + 1;
+// The `Side` values of a square window's row `dy`, sorted. The squares below sort each row once on their way down, and
+// go two windows at a time, since these share all their rows but one.
+template <int Side, class Lanes>
+Candidates<Lanes, Side * Side, Side> sortedRow(const Cursor<Lanes>& cursor, int dy) {
+  Candidates<Lanes, Side * Side, 1> cells[Side];
+  UNROLLED for (int i = 0; i < Side; ++i) cells[i] = {cursor.at(i - Side / 2, dy)};
+  return sumOf<Side>(cells);
+}
 
-  template <class Lanes>
-  static auto sortedRow(const Cursor<Lanes>& cursor, int dy) {
-    Candidates<Lanes, kSide * kSide, 1> cells[kSide];
-    UNROLLED for (int i = 0; i < kSide; ++i) cells[i] = {cursor.at(i - Radius, dy)};
-    return sumOf<kSide>(cells);
+// Three sorted rows need no merging. Their median is that of three values: the highest of the rows' lows, the median
+// of their middles and the lowest of their highs.
+struct Square3x3 {
+  // `own` comes last in each formula, so that the work on the shared rows is done once for two windows.
+  template <class Row>
+  static auto medianOfRows(const Row& sharedA, const Row& sharedB, const Row& own) {
+    const auto &a = sharedA.values.at, &b = sharedB.values.at, &c = own.values.at;
+    const auto highestLow = maxOf(maxOf(a[0], b[0]), c[0]);
+    const auto lowestHigh = minOf(minOf(a[2], b[2]), c[2]);
+    return medianOfThree(highestLow, lowestHigh, medianOfThree(a[1], b[1], c[1]));
   }
 
   template <class Lanes>
   static void filterDown(Cursor<Lanes> cursor, int rows) {
-    Candidates<Lanes, kSide * kSide, kSide> sorted[kSide + 1];  // the rows of both windows
-    UNROLLED for (int i = 0; i < kSide - 1; ++i) sorted[i] = sortedRow(cursor, i - Radius);
+    auto above = sortedRow<3>(cursor, -1), centre = sortedRow<3>(cursor, 0);
+    // With a fixed bound the loop unrolls, and the sorted rows are handed down without being copied.
+    UNROLLED for (int y = 0; y < kBandRows; y += 2) {
+      if (y == rows) break;
+      const auto below = sortedRow<3>(cursor, 1);
+      cursor.putAndMoveDown(medianOfRows(centre, below, above));
+      if (y + 1 == rows) break;
+      const auto next = sortedRow<3>(cursor, 1);
+      cursor.putAndMoveDown(medianOfRows(centre, below, next));
+      above = below;
+      centre = next;
+    }
+  }
+};
+
+struct Square5x5 {
+  template <class Lanes>
+  static void filterDown(Cursor<Lanes> cursor, int rows) {
+    Candidates<Lanes, 25, 5> sorted[6];  // the rows of both windows
+    UNROLLED for (int i = 0; i < 4; ++i) sorted[i] = sortedRow<5>(cursor, i - 2);
     for (; rows > 0; rows -= 2) {
-      sorted[kSide - 1] = sortedRow(cursor, Radius);
-      const auto shared = sumOf<kSide - 1>(sorted + 1);
+      sorted[4] = sortedRow<5>(cursor, 2);
+      const auto shared = sumOf<4>(sorted + 1);
       cursor.putAndMoveDown(medianOf(shared + sorted[0]));
       if (rows == 1) break;
-      sorted[kSide] = sortedRow(cursor, Radius);
-      cursor.putAndMoveDown(medianOf(shared + sorted[kSide]));
-      UNROLLED for (int i = 0; i < kSide - 1; ++i) sorted[i] = sorted[i + 2];
+      sorted[5] = sortedRow<5>(cursor, 2);
+      cursor.putAndMoveDown(medianOf(shared + sorted[5]));
+      UNROLLED for (int i = 0; i < 4; ++i) sorted[i] = sorted[i + 2];
     }
   }
 };
@@ -83,8 +117,6 @@ using Vert3 = Cross<0, 1>;
 using Vert5 = Cross<0, 2>;
 using Cross3x3 = Cross<1, 1>;
 using Cross5x5 = Cross<2, 2>;
-using Square3x3 = Square<1>;
-using Square5x5 = Square<2>;
 
 // A kernel's arguments, with the layout as numbers.
 struct Images {
@@ -157,6 +189,7 @@ FOR_EACH_MEDIAN_MMX_KERNEL(DEFINE_MMX_KERNEL)
 #endif
 FOR_EACH_MEDIAN_COLUMN_KERNEL(DEFINE_COLUMN_KERNEL)
 
+// Each build has its own name for the sort of three vectors.
 #if BUILD_IS(Sse2)
 #define SORT_OF_THREE(type) MedianNetwork3_##type##_Mmx
 #elif BUILD_IS(Ssse3)

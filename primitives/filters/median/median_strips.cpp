@@ -75,13 +75,27 @@ class Strips {
 struct UpcomingRows {
   void prefetchGroup(ptrdiff_t x) const {
     UNROLLED for (int i = 0; i < kGroup; ++i) {
-      __builtin_prefetch(src + 4 * kStrips * (x + i));
-      __builtin_prefetch(dst + 4 * kStrips * (x + i));
+      prefetch(src, 4 * kStrips * (x + i));
+      prefetch(dst, 4 * kStrips * (x + i));
     }
   }
 
   const uint8_t *src, *dst;
 };
+
+// The last `Count` items of a sequence, by their places in the whole of it.
+template <class Item, size_t Count>
+struct Latest {
+  Item& operator[](size_t place) { return items[place % Count]; }
+
+  Item items[Count];
+};
+
+// sum = a + b, as a network of its own: long lists spill less when they have all the registers to themselves.
+template <class A, class B, class Sum>
+WHOLE_NETWORK void addApart(const A& __restrict a, const B& __restrict b, Sum& __restrict sum) {
+  sum = a + b;
+}
 
 // Filters one plane of two rows, a group of 2 x 4 windows at a time. For Side = 7 the group reads these values:
 //
@@ -97,16 +111,12 @@ struct UpcomingRows {
 template <int Side>
 class RowPairFilter {
  public:
-  explicit RowPairFilter(const Strips& strips)
-      : length(strips.length), columns(strips.planeSize), pairs(strips.planeSize / 2) {}
-  explicit operator bool() const { return columns && pairs; }
-
-  // `rows` are the planes that the windows cover, from the top.
-  void operator()(const Bytes* const (&rows)[Side + 1], Bytes* upper, Bytes* lower, UpcomingRows upcoming) const {
-    sortColumns(rows + 1);
-    for (ptrdiff_t x = 0; x < length; x += kGroup) {
+  // `rows` are the planes that the windows cover, from the top. Columns are sorted just ahead of the groups.
+  void run(const Bytes* const (&rows)[Side + 1], ptrdiff_t length, Bytes* upper, Bytes* lower, UpcomingRows upcoming) {
+    for (ptrdiff_t x = 0, sorted = 0; x < length; x += kGroup) {
       upcoming.prefetchGroup(x);
-      filterGroup(columns.data() + x, pairs.data() + x / 2, rows[0] + x, rows[Side] + x, upper + x, lower + x);
+      for (; sorted < x + kGroup + kShared; sorted += 2) sortTwoColumns(rows + 1, sorted);
+      filterGroup(x, rows[0] + x, rows[Side] + x, upper + x, lower + x);
     }
   }
 
@@ -117,7 +127,7 @@ class RowPairFilter {
   using Part = Candidates<Bytes, Side * Side, Seen>;
   using Cell = Part<1>;
   using Column = Part<kShared>;
-  using ColumnPair = Part<2 * kShared>;
+  using Core = Part<kShared * kShared>;  // what a block of 2 x 2 windows shares
 
   // `Count` neighbours in a row, from x on.
   template <int Count>
@@ -127,48 +137,61 @@ class RowPairFilter {
     return sumOf<Count>(cells);
   }
 
-  static Column columnAt(const Bytes* const* rows, ptrdiff_t x) {
+  static Column columnAt(const Bytes* const* rows, size_t x) {
     Cell cells[kShared];
     UNROLLED for (int y = 0; y < kShared; ++y) cells[y] = {rows[y][x]};
     return sumOf<kShared>(cells);
   }
 
-  // Pair i is columns 2 i + 1 and 2 i + 2.
-  WHOLE_NETWORK void sortColumns(const Bytes* const* rows) const {
-    Column* column = columns.data();
-    ColumnPair* pair = pairs.data();
-    const ptrdiff_t last = length + kShared - 1;
-    column[0] = columnAt(rows, 0);
-    for (ptrdiff_t x = 1; x < last; x += 2) {
-      const Column left = columnAt(rows, x), right = columnAt(rows, x + 1);
-      column[x] = left;
-      column[x + 1] = right;
-      pair[x / 2] = left + right;
+  // Sorts columns x and x + 1, and merges what the first of them completes.
+  WHOLE_NETWORK void sortTwoColumns(const Bytes* const* rows, size_t x) {
+    columns[x] = columnAt(rows, x);
+    columns[x + 1] = columnAt(rows, x + 1);
+    if (x < 2) return;
+    const size_t i = x / 2 - 1;
+    pairs[i] = columns[x - 1] + columns[x];
+    if constexpr (Side == 9) {
+      if (i > 0) addApart(pairs[i - 1], pairs[i], quads[i - 1]);
     }
-    column[last] = columnAt(rows, last);
   }
 
-  // The picture above, from the inside out.
-  WHOLE_NETWORK static void filterGroup(const Column* column, const ColumnPair* pair, const Bytes* top,
-                                        const Bytes* bottom, Bytes* upper, Bytes* lower) {
-    const auto inner = sumOf<kShared / 2 - 1>(pair + 1);
+  // The cores that start with pair i and with pair i + 1, each size by the way with the fewest comparisons.
+  void findCores(size_t i, Core (&cores)[2]) {
+    if constexpr (Side == 5) {
+      cores[0] = pairs[i] + pairs[i + 1];
+      cores[1] = pairs[i + 1] + pairs[i + 2];
+    } else if constexpr (Side == 7) {
+      Part<4 * kShared> inner;
+      addApart(pairs[i + 1], pairs[i + 2], inner);
+      addApart(inner, pairs[i], cores[0]);
+      addApart(inner, pairs[i + 3], cores[1]);
+    } else {
+      addApart(quads[i], quads[i + 2], cores[0]);
+      addApart(quads[i + 1], quads[i + 3], cores[1]);
+    }
+  }
+
+  // The picture above, from the inside out. Its column 0 is column `left` of the plane.
+  WHOLE_NETWORK void filterGroup(size_t left, const Bytes* top, const Bytes* bottom, Bytes* upper, Bytes* lower) {
+    Core cores[2];
+    findCores(left / 2, cores);
     const auto innerTop = runAt<kShared - 2>(top, 3), innerBottom = runAt<kShared - 2>(bottom, 3);
     UNROLLED for (int half = 0; half < 2; ++half) {
       const int outer = half == 0 ? 1 : Side;
-      const auto core = inner + pair[outer / 2];
       const auto above = innerTop + runAt<2>(top, outer), below = innerBottom + runAt<2>(bottom, outer);
       UNROLLED for (int x = 2 * half; x < 2 * half + 2; ++x) {
         const int own = x % 2 == 0 ? x : x + kShared;
-        const auto body = core + column[own];
+        const auto body = cores[half] + columns[left + own];
         upper[x] = medianOf(body + above + Cell{top[own]});
         lower[x] = medianOf(body + below + Cell{bottom[own]});
       }
     }
   }
 
-  const ptrdiff_t length;
-  const WorkBuffer<Column> columns;
-  const WorkBuffer<ColumnPair> pairs;
+  // Each reaches as far back as a group of 9 x 9 windows does: 12 columns, 5 pairs, 4 quads.
+  Latest<Column, 16> columns;
+  Latest<Part<2 * kShared>, 8> pairs;  // pair i is columns 2 i + 1 and 2 i + 2
+  Latest<Part<4 * kShared>, 4> quads;  // for 9 x 9: quad i is pairs i and i + 1
 };
 
 // Each source row is converted once, into a ring of the Side + 1 rows that two rows of windows cover.
@@ -176,10 +199,10 @@ template <int Side>
 bool filterSquare(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
                   int32_t height) {
   const Strips strips(width, Side);
-  const RowPairFilter<Side> filter(strips);
   const ptrdiff_t rowSize = kColors * strips.planeSize;
   const WorkBuffer<Bytes> ring((Side + 1) * rowSize), upper(rowSize), lower(rowSize);
-  if (!filter || !ring || !upper || !lower) return false;
+  if (!ring || !upper || !lower) return false;
+  RowPairFilter<Side> filter;
 
   // With an odd height the last pair's lower row doesn't exist: it reads a repeated row, and is dropped.
   const auto srcRow = [&](ptrdiff_t y) { return rowAt(origin, srcStep, minOf(y, ptrdiff_t(height) + Side - 2)); };
@@ -194,7 +217,7 @@ bool filterSquare(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t 
       for (int i = 0; i <= Side; ++i) rows[i] = ringRow(y + i) + plane;
       // Two rows of each image are due next; the first two colours fetch one each.
       const UpcomingRows upcoming = {srcRow(converted + color % 2), dstRow(y + color % 2)};
-      filter(rows, upper.data() + plane, lower.data() + plane, upcoming);
+      filter.run(rows, strips.length, upper.data() + plane, lower.data() + plane, upcoming);
     }
     strips.join(upper.data(), dstRow(y));
     if (y + 1 < height) strips.join(lower.data(), dstRow(y + 1));

@@ -9,13 +9,16 @@
 
 namespace vantrel {
 
+// The noise variance of the three colours, as fractions of 255 x 255 in [0, 1).
+using WienerNoiseLevels = float[3];
+
 // Sides are 2 or more, and the window of pixel (x, y) ENDS at (x + anchorX, y + anchorY). Sums of squares have 32 bits,
 // which is exact for windows of up to 66,051 pixels.
-// `noise` holds the noise variance of the three colours, as fractions of 255 x 255 in [0, 1). If any is below 2^-23,
-// all three are estimated from the source and written back. `buffer`, at any address, has the size for 4 channels.
-PRIMITIVE(FilterWiener,
-          Status(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, int32_t height,
-                 int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY, float* noise, uint8_t* buffer));
+// If any noise level is below 2^-23, all three are estimated from the source and written back. `buffer`, at any
+// address, has the size for 4 channels.
+PRIMITIVE(FilterWiener, Status(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
+                               int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY,
+                               WienerNoiseLevels noise, uint8_t* buffer));
 
 // For 1, 3 or 4 channels. A size beyond int32_t is refused.
 TWO_BODY_PRIMITIVE(GetWienerBufferSize, Status(int32_t width, int32_t height, int32_t maskW, int32_t maskH,

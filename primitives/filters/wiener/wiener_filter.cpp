@@ -5,6 +5,9 @@
 namespace vantrel {
 namespace {
 
+constexpr auto kLocalMeanVar = IN_BUILD(WienerLocalMeanVar_8u_AC4);
+constexpr auto kOutputRow = IN_BUILD(WienerOutputRow_8u_AC4);
+
 constexpr float kFullVariance = 255 * 255;  // what a noise level of 1 stands for
 constexpr float kSmallestLevel = 0x1p-23f;  // lower levels ask for an estimate
 
@@ -28,9 +31,8 @@ struct LocalStatistics {
     for (int32_t y = 0; y < height; ++y) {
       float *means = rowAt(workRows, rowBytes, y % 2), *variances = rowAt(means, rowBytes, 2);
       const ptrdiff_t otherPair = y % 2 ? -rowBytes : rowBytes;
-      IN_BUILD(WienerLocalMeanVar_8u_AC4)
-      (rowAt(origin, srcStep, y), srcStep, maskW, maskH, means, variances, otherPair, width, height, y, perArea(),
-       floor.lanes);
+      kLocalMeanVar(rowAt(origin, srcStep, y), srcStep, maskW, maskH, means, variances, otherPair, width, height, y,
+                    perArea(), floor.lanes);
       use(y, means, variances);
     }
   }
@@ -57,13 +59,13 @@ NoiseFloor estimateFloor(const LocalStatistics& statistics) {
 
 // In both directions the first channel multiplies in another order than the others. The last bit depends on it.
 
-NoiseFloor floorOfLevels(const float* noise, float maskW, float maskH) {
+NoiseFloor floorOfLevels(const WienerNoiseLevels noise, float maskW, float maskH) {
   NoiseFloor floor = {kFullVariance * maskW * maskH * noise[0]};
   for (int c = 1; c < 3; ++c) floor.lanes[c] = noise[c] * kFullVariance * maskW * maskH;
   return floor;
 }
 
-void storeLevels(const NoiseFloor& floor, float perArea, float* noise) {
+void storeLevels(const NoiseFloor& floor, float perArea, WienerNoiseLevels noise) {
   constexpr float kPerFullVariance = 1 / kFullVariance;
   noise[0] = perArea * kPerFullVariance * floor.lanes[0];
   for (int c = 1; c < 3; ++c) noise[c] = kPerFullVariance * floor.lanes[c] * perArea;
@@ -91,7 +93,7 @@ Status IN_BUILD(GetWienerBufferSize)(int32_t width, int32_t height, int32_t mask
 
 Status IN_BUILD(FilterWiener)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
                               int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY,
-                              float* noise, uint8_t* buffer) {
+                              WienerNoiseLevels noise, uint8_t* buffer) {
   if (!src || !dst || !noise || !buffer) return StatusNullPointer;
   if (width < 1 || height < 1) return StatusBadSize;
   if (maskW < 2 || maskH < 2) return StatusBadMaskSize;
@@ -107,8 +109,7 @@ Status IN_BUILD(FilterWiener)(const uint8_t* src, int32_t srcStep, uint8_t* dst,
   if (estimate) storeLevels(floor, statistics.perArea(), noise);
 
   statistics.forEachRow(floor, [&](int32_t y, const float* means, const float* variances) {
-    IN_BUILD(WienerOutputRow_8u_AC4)
-    (rowAt(src, srcStep, y), means, variances, rowAt(dst, dstStep, y), floor.lanes, width);
+    kOutputRow(rowAt(src, srcStep, y), means, variances, rowAt(dst, dstStep, y), floor.lanes, width);
   });
   return StatusOk;
 }

@@ -45,7 +45,7 @@ struct TwoPixels {
 };
 
 // What differs between the element types: the ways to floats and back, the type of their sums, and how these change
-// when some values replace others, by a^2 - b^2 = (a - b) (a + b).
+// when some values replace others.
 template <class Element>
 struct Arithmetic {
   using Sums = Floats;
@@ -62,7 +62,7 @@ struct Arithmetic {
   }
 
   static Moments<Sums> exchange(TwoPixels entering, TwoPixels leaving) {
-    const auto change = [](Floats a, Floats b) { return Moments<Sums>{a - b, (a - b) * (a + b)}; };
+    const auto change = [](Floats a, Floats b) { return Moments<Sums>{a - b, a * a - b * b}; };
     return change(toFloats(entering.first), toFloats(leaving.first)) +
            change(toFloats(entering.second), toFloats(leaving.second));
   }
@@ -82,7 +82,8 @@ struct Arithmetic<uint8_t> {
     return _mm_packus_epi16(shorts, shorts);
   }
 
-  // Each lane takes its channel of both pixels, in 16 bits each, and a multiply-add joins the two.
+  // Each lane takes its channel of both pixels, in 16 bits each, and a multiply-add joins the two. The squares change
+  // by a^2 - b^2 = (a - b) (a + b).
   static Moments<Sums> exchange(TwoPixels entering, TwoPixels leaving) {
     const __m128i a = widenLow(_mm_unpacklo_epi8(entering.first, entering.second));
     const __m128i b = widenLow(_mm_unpacklo_epi8(leaving.first, leaving.second));
@@ -121,7 +122,7 @@ class RowKernels {
     // One row down, the windows lose their top row and gain the row below them.
     const void *lost = origin, *gained = rowAt(origin, srcStep, maskH);
     const auto swapColumns = [=](ptrdiff_t in, auto out) {
-      return Math::exchange({pixelAt(gained, in), pixelAt(lost, out)}, {pixelAt(lost, in), pixelAt(gained, out)});
+      return Math::exchange({pixelAt(gained, in), pixelAt(lost, out)}, {pixelAt(gained, out), pixelAt(lost, in)});
     };
     slide(maskW, width, swapColumns, [=](ptrdiff_t x, Totals change) {
       const Totals window = current.at(x);

@@ -3,6 +3,7 @@
 
 #include "primitives/core/numbers.h"
 #include "primitives/core/simd.h"
+#include "primitives/resize/summing.h"
 
 namespace vantrel {
 namespace {
@@ -18,30 +19,41 @@ Interior interiorOf(const AntialiasTapTable<Real>& table, int32_t count) {
   return {table.lowBandCount, count - table.highBandCount};
 }
 
-// A band column is summed in double precision: slot by slot, except that single channels and 64f C3 add their even and
-// their odd slots apart, and then the last.
-template <int Channels, class Element, class Real>
-void filterBandColumn(const Element* src, Real* dst, int32_t taps, const int32_t* index, const Real* weights) {
-  const auto addTap = [&](double* sum, int32_t k) {
-    for (int c = 0; c < Channels; ++c) sum[c] += load<Element>(src + index[k] + c) * double(weights[k]);
-  };
-  double sum[Channels] = {};
-  int32_t k = 0;
-  if constexpr (Channels == 1 || (Channels == 3 && std::is_same_v<Element, double>)) {
-    double odd[Channels] = {};
-    for (; k + 1 < taps; k += 2) {
-      addTap(sum, k);
-      addTap(odd, k + 1);
-    }
-    for (int c = 0; c < Channels; ++c) sum[c] += odd[c];
+// The order in which a band column adds its slots. Where SSE4.1 and AVX have lanes of their own, these begin at a whole
+// vector of weights.
+template <class Element, int Channels>
+constexpr SumOrder bandOrder() {
+  constexpr SumOrder kInPairs = {2, 2};
+  constexpr bool k32f = std::is_same_v<Element, float>, k64f = std::is_same_v<Element, double>;
+  constexpr int kVector = (kRules == Rules::Avx ? 32 : 16) / sizeof(AntialiasReal<Element>);
+  if (kRules == Rules::Sse2 || kRules == Rules::Ssse3 || std::is_same_v<Element, uint8_t>) {
+    return Channels == 1 || (Channels == 3 && k64f) ? kInPairs : kInTurn;
   }
-  for (; k < taps; ++k) addTap(sum, k);
-  for (int c = 0; c < Channels; ++c) dst[c] = Real(sum[c]);
+  if (kRules == Rules::Sse41) {
+    if (Channels > 1) return k64f ? SumOrder{2, 2, Fold::Halves, kVector} : kInTurn;
+    if (k32f || k64f) return {4, k32f ? 16 : 8, Fold::Halves, kVector};
+    return {8, 8, Fold::EvenAndOdd, kVector};
+  }
+  if (Channels > 1) return k32f || k64f ? SumOrder{4, 4, Fold::Halves, kVector} : kInTurn;
+  return {8, k64f ? 16 : 8, Fold::Halves, kVector};
+}
+
+// A band column is summed in double precision. `place` is that of its first weight in the work buffer.
+template <int Channels, class Element, class Real>
+void filterBandColumn(const Element* src, Real* dst, int32_t taps, const int32_t* index, const Real* weights,
+                      ptrdiff_t place) {
+  for (int c = 0; c < Channels; ++c) {
+    const auto product = [=](ptrdiff_t at) {
+      return load<Element>(src + index[at - place] + c) * double(weights[at - place]);
+    };
+    dst[c] = Real(addTerms<bandOrder<Element, Channels>()>(0.0, place, place + taps, product));
+  }
 }
 
 // The same in vectors, for the pixels that ResizeImage brings.
 template <>
-void filterBandColumn<4>(const uint8_t* src, float* dst, int32_t taps, const int32_t* index, const float* weights) {
+void filterBandColumn<4>(const uint8_t* src, float* dst, int32_t taps, const int32_t* index, const float* weights,
+                         ptrdiff_t) {
   __m128d low{}, high{};
   for (int32_t k = 0; k < taps; ++k) {
     const __m128i pixel = widenPixel(src + index[k]);
@@ -52,10 +64,11 @@ void filterBandColumn<4>(const uint8_t* src, float* dst, int32_t taps, const int
 }
 
 // SSE2 rounds the product and the sum; the other builds form both in double precision and round once.
-template <class Real>
-void addBandTap(const Real* row, Real weight, Real* __restrict accumRow, ptrdiff_t count) {
+template <int Channels, class Real>
+void addBandTap(const Real* row, Real weight, Real* __restrict accumRow, int32_t width, int32_t stride) {
   using Wide = std::conditional_t<kRules == Rules::Sse2, Real, double>;
-  for (ptrdiff_t i = 0; i < count; ++i) accumRow[i] = Real(accumRow[i] + row[i] * Wide(weight));
+  forEachChannel<Channels>(width, stride,
+                           [=](ptrdiff_t i) { accumRow[i] = Real(accumRow[i] + row[i] * Wide(weight)); });
 }
 
 template <class Element, int Channels>
@@ -71,7 +84,7 @@ class Kernel {
     filterRow(0, job.firstRow);
     const Interior rows = interiorOf(job.y, job.dstHeight);
     for (ptrdiff_t y = 0; y < job.dstHeight; ++y) {
-      Element* dst = static_cast<Element*>(job.dst) + y * job.dstStep;
+      Element* dst = rowAt(static_cast<Element*>(job.dst), job.dstStep, y);
       const int32_t* index = job.y.index + y * job.y.taps;
       const Real* weights = job.y.weights + y * job.y.taps;
       if (y >= rows.begin && y < rows.end) {
@@ -86,14 +99,15 @@ class Kernel {
   ptrdiff_t rowLength() const { return ptrdiff_t(job.dstWidth) * job.stride; }
 
   void filterBand(const Element* src, Real* dst, int32_t begin, int32_t end) const {
-    const ptrdiff_t taps = job.x.taps;
     for (ptrdiff_t x = begin; x < end; ++x) {
-      filterBandColumn<Channels>(src, dst + x * job.stride, taps, job.x.index + x * taps, job.x.weights + x * taps);
+      const ptrdiff_t slot = x * job.x.taps;
+      filterBandColumn<Channels>(src, dst + x * job.stride, job.x.taps, job.x.index + slot, job.x.weights + slot,
+                                 job.xWeightsPlace + slot);
     }
   }
 
   [[gnu::noinline]] void filterRow(ptrdiff_t y, Real* dst) const {
-    const Element* src = static_cast<const Element*>(job.src) + y * job.srcStep;
+    const Element* src = rowAt(static_cast<const Element*>(job.src), job.srcStep, y);
     const auto [begin, end] = interiorOf(job.x, job.dstWidth);
     if (begin < end) {
       const ptrdiff_t slot = ptrdiff_t(begin) * job.x.taps;
@@ -123,7 +137,7 @@ class Kernel {
     for (int32_t k = 0; k < job.y.taps; ++k) {
       // A window that begins with row 0 must bring it into the ring, where the column filter will look for it.
       const Real* row = k > 0 && index[k] == 0 ? job.firstRow : ringRow(index[k]);
-      addBandTap(row, weights[k], job.accumRow, rowLength());
+      addBandTap<Channels>(row, weights[k], job.accumRow, job.dstWidth, job.stride);
     }
     flushRow(job.accumRow, dst, job.dstWidth, job.stride);
   }

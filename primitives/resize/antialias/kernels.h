@@ -16,18 +16,19 @@ namespace vantrel {
 template <class Element>
 using AntialiasReal = std::conditional_t<std::is_same_v<Element, double>, double, float>;
 
-// One image or plane as a kernel sees it. The images need no alignment.
+// One image or plane as a kernel sees it. Steps are in bytes; the images need no alignment.
 template <class Real>
 struct AntialiasJob {
-  const void* src;           // the image's origin
-  void* dst;                 // the first pixel to write
-  int32_t srcStep, dstStep;  // in elements
+  const void* src;  // the image's origin
+  void* dst;        // the first pixel to write
+  int32_t srcStep, dstStep;
   int32_t dstWidth, dstHeight;
   int32_t stride;                // 1 for C1, 4 for C4, 3 or 4 for C3
   AntialiasTapTable<Real> x, y;  // the indices of x count elements, those of y rows
+  ptrdiff_t xWeightsPlace;       // where x.weights begins in the work buffer, counted in weights
   // Rows of dstWidth x stride values.
   Real* accumRow;    // zeros between two destination rows
-  Real* firstRow;    // filtered row 0, which unused slots name at any time
+  Real* firstRow;    // filtered row 0, which unused slots name at any time; the ring's own if that holds the image
   Real* ring;        // filtered row r is its row r mod ringRows
   int32_t ringRows;  // y.taps, or the image's height if that is less
 };
@@ -36,7 +37,7 @@ template <class Real>
 using AntialiasKernel = void(const AntialiasJob<Real>& job);
 
 // Filters `count` columns of a source row. Of each column's `taps` slots it reads all weights, but only the first
-// index.
+// index. At a stride of 4, C3 filters the fourth element too.
 template <class Element, class Real = AntialiasReal<Element>>
 using AntialiasRowFilter = void(const Element* src, Real* dst, int32_t taps, int32_t count, const int32_t* index,
                                 const Real* weights, int32_t stride);
@@ -46,7 +47,7 @@ template <class Element, class Real = AntialiasReal<Element>>
 using AntialiasColumnFilter = void(const Real* ring, Element* dst, int32_t taps, int32_t width, int32_t first,
                                    const Real* weights, int32_t stride);
 
-// Stores the accumulator row as a destination row, and clears it.
+// Stores the channels of the accumulator row as a destination row, and clears them.
 template <class Element, class Real = AntialiasReal<Element>>
 using AntialiasFlushRow = void(Real* accumRow, Element* dst, int32_t width, int32_t stride);
 

@@ -34,6 +34,7 @@ float sumOfFloats(Product p, int32_t taps, Place place) {
   const auto crossed = [](float lane0, float lane1, float lane2, float lane3) {
     return (lane0 + lane2) + (lane1 + lane3);
   };
+  // The sums of the first two, three and four taps of the lane that begins with tap k.
   const auto two = [&](int k) { return p(k) + p(k + 4); };
   const auto three = [&](int k) { return two(k) + p(k + 8); };
   const auto threeFromLast = [&](int k) { return p(k) + two(k + 4); };
@@ -92,7 +93,7 @@ double sumOfDoubles(Product p, int32_t taps, Place place) {
 }
 
 template <int Channels, class Element, class Real>
-void filterColumn(const Element* src, Real* dst, int32_t taps, const Real* weights, ptrdiff_t stride, Place place) {
+void filterColumn(const Element* src, Real* dst, int32_t taps, const Real* weights, Place place) {
   if constexpr (Channels == 1) {
     const auto product = [=](int32_t k) { return load<Element>(src + k) * weights[k]; };
     if constexpr (std::is_same_v<Real, double>) {
@@ -108,8 +109,8 @@ void filterColumn(const Element* src, Real* dst, int32_t taps, const Real* weigh
   } else {
     Real sum[Channels];
     for (int c = 0; c < Channels; ++c) sum[c] = load<Element>(src + c) * weights[0];
-    for (int32_t k = 1; k < taps; ++k) {
-      for (int c = 0; c < Channels; ++c) sum[c] += load<Element>(src + k * stride + c) * weights[k];
+    for (ptrdiff_t k = 1; k < taps; ++k) {
+      for (int c = 0; c < Channels; ++c) sum[c] += load<Element>(src + k * Channels + c) * weights[k];
     }
     memcpy(dst, sum, sizeof sum);
   }
@@ -118,8 +119,11 @@ void filterColumn(const Element* src, Real* dst, int32_t taps, const Real* weigh
 template <int Channels, class Element, class Real>
 void filterRow(const Element* src, Real* dst, int32_t taps, int32_t count, const int32_t* index, const Real* weights,
                int32_t stride) {
-  for (int32_t x = 0; x < count; ++x, index += taps, weights += taps, dst += stride) {
-    filterColumn<Channels>(src + *index, dst, taps, weights, stride, {x, count});
+  if constexpr (Channels == 3) {
+    if (stride != 3) return filterRow<4>(src, dst, taps, count, index, weights, 4);
+  }
+  for (int32_t x = 0; x < count; ++x, index += taps, weights += taps, dst += Channels) {
+    filterColumn<Channels>(src + *index, dst, taps, weights, {x, count});
   }
 }
 

@@ -35,8 +35,10 @@ Window windowOf(const AntialiasAxis& axis, int32_t position) {
 
 template <class Real>
 void fillSlots(int32_t mode, const AntialiasAxis& axis, const Window& window, int32_t* index, Real* weights) {
-  // Rounding can make a window one position too wide. Its first then lies beyond the filter and is left out.
-  const int64_t first = maxOf(window.first, window.last - axis.taps + 1), count = window.last - first + 1;
+  // Rounding can make a window that starts left of the image one position too wide. Its first then lies beyond the
+  // filter and is left out.
+  const bool tooWide = window.first < 0 && window.last - window.first >= axis.taps;
+  const int64_t first = window.first + tooWide, count = minOf<int64_t>(window.last - first + 1, axis.taps);
   double sum = 0;
   for (int64_t k = 0; k < count; ++k) {
     const double weight = filterWeight(mode, __builtin_fabs((window.centre - (first + k)) * axis.scale)) * axis.scale;
@@ -45,13 +47,16 @@ void fillSlots(int32_t mode, const AntialiasAxis& axis, const Window& window, in
     sum += weight;
   }
   for (int64_t k = 0; k < count; ++k) weights[k] = Real(weights[k] / sum);
+  for (int64_t k = maxOf<int64_t>(count, 0); k < axis.taps; ++k) {
+    index[k] = 0;
+    weights[k] = 0;
+  }
 }
 
+// Not inlined, so that the builders of all modes share it.
 template <class Real>
 [[gnu::noinline]] void buildTable(int32_t mode, const AntialiasAxis& axis, AntialiasTapTable<Real>& table) {
   const ptrdiff_t taps = axis.taps;
-  memset(table.index, 0, axis.dstCount * taps * sizeof(int32_t));
-  memset(table.weights, 0, axis.dstCount * taps * sizeof(Real));
   table.taps = axis.taps;
   table.lowBandCount = table.highBandCount = 0;
   for (int32_t position = 0; position < axis.dstCount; ++position) {

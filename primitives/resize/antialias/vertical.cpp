@@ -1,6 +1,7 @@
 // The passes that write a destination row: the flush of a band row, and the column filter of the rows between.
 #include "primitives/resize/antialias/kernels.h"
 #include "primitives/resize/arithmetic.h"
+#include "primitives/resize/summing.h"
 
 namespace vantrel {
 namespace {
@@ -12,39 +13,38 @@ Element toElement(Real sum) {
   return nearestEven<Element>(sum);
 }
 
-template <class Element, class Real>
-[[gnu::noinline]] void storeSums(const Real* __restrict sums, Element* dst, ptrdiff_t count, bool keepFourth) {
-  if (!keepFourth) {
-    for (ptrdiff_t i = 0; i < count; ++i) store(dst + i, toElement<Element>(sums[i]));
-    return;
-  }
-  for (ptrdiff_t i = 0; i < count; i += 4) {
-    for (int c = 0; c < 3; ++c) store(dst + i + c, toElement<Element>(sums[i + c]));
-  }
+template <int Channels, class Element, class Real>
+void storeSums(const Real* __restrict sums, Element* dst, int32_t width, int32_t stride) {
+  forEachChannel<Channels>(width, stride, [=](ptrdiff_t i) { store(dst + i, toElement<Element>(sums[i])); });
 }
 
-template <class Element, class Real>
-void flushRow(Real* accumRow, Element* dst, ptrdiff_t count, bool keepFourth) {
-  if (count < 1) return;
-  storeSums(accumRow, dst, count, keepFourth);
-  memset(accumRow, 0, count * sizeof(Real));
+template <int Channels, class Element, class Real>
+void flushRow(Real* accumRow, Element* dst, int32_t width, int32_t stride) {
+  storeSums<Channels>(accumRow, dst, width, stride);
+  forEachChannel<Channels>(width, stride, [=](ptrdiff_t i) { accumRow[i] = 0; });
 }
 
-// Adds the taps in turn, a stretch of the row at a time so that its sums stay in the first-level cache.
-template <class Element, class Real>
-[[gnu::noinline]] void filterColumns(const Real* ring, Element* dst, int32_t taps, ptrdiff_t count, int32_t first,
-                                     const Real* weights, bool keepFourth) {
-  constexpr ptrdiff_t kStretch = 1024;
-  Real sums[kStretch];
-  for (ptrdiff_t begin = 0; begin < count; begin += kStretch) {
-    const ptrdiff_t length = minOf(kStretch, count - begin);
-    const auto tapRow = [&](int32_t k) { return ring + (first + k) % taps * count + begin; };
-    for (ptrdiff_t i = 0; i < length; ++i) sums[i] = tapRow(0)[i] * weights[0];
+// Adds the taps, an odd number, in turn: a stretch of the row at a time so that its sums stay in the first-level cache.
+template <int Channels, class Element, class Real>
+void filterColumns(const Real* ring, Element* dst, int32_t taps, int32_t width, int32_t first, const Real* weights,
+                   int32_t stride) {
+  constexpr int32_t kStretch = 256;  // pixels
+  Real sums[kStretch * 4];
+  stride = strideOf<Channels>(stride == 3 ? 3 : 4);
+  const ptrdiff_t rowLength = ptrdiff_t(width) * stride;
+  for (ptrdiff_t begin = 0; begin < width; begin += kStretch) {
+    const int32_t length = minOf<ptrdiff_t>(kStretch, width - begin);
+    const auto tapRow = [&](int32_t k) { return ring + (first + k) % taps * rowLength + begin * stride; };
+    const Real* top = tapRow(0);
+    forEachChannel<Channels>(length, stride, [&](ptrdiff_t i) { sums[i] = top[i] * weights[0]; });
     for (int32_t k = 1; k < taps; k += 2) {
       const Real *upper = tapRow(k), *lower = tapRow(k + 1);
-      for (ptrdiff_t i = 0; i < length; ++i) sums[i] = (sums[i] + upper[i] * weights[k]) + lower[i] * weights[k + 1];
+      const auto addTwoTaps = [&](ptrdiff_t i) {
+        sums[i] = sums[i] + upper[i] * weights[k] + lower[i] * weights[k + 1];
+      };
+      forEachChannel<Channels>(length, stride, addTwoTaps);
     }
-    storeSums(sums, dst + begin, length, keepFourth);
+    storeSums<Channels>(sums, dst + begin * stride, length, stride);
   }
 }
 
@@ -53,7 +53,7 @@ template <class Element, class Real>
 #define DEFINE_FLUSH_ROW(type, layout)                                                                            \
   void IN_BUILD(ResizeAntialiasFlushRow_##type##_##layout)(AntialiasReal<Element_##type> * accumRow,              \
                                                            Element_##type * dst, int32_t width, int32_t stride) { \
-    flushRow(accumRow, dst, ptrdiff_t(width) * stride, stride > layout::kChannels);                               \
+    flushRow<layout::kChannels>(accumRow, dst, width, stride);                                                    \
   }
 FOR_EACH_ANTIALIAS_FORMAT(DEFINE_FLUSH_ROW)
 
@@ -62,7 +62,7 @@ FOR_EACH_ANTIALIAS_FORMAT(DEFINE_FLUSH_ROW)
   void IN_BUILD(ResizeAntialiasColumnFilter_##type##_##layout)(                                                   \
       const AntialiasReal<Element_##type>* ring, Element_##type* dst, int32_t taps, int32_t width, int32_t first, \
       const AntialiasReal<Element_##type>* weights, int32_t stride) {                                             \
-    filterColumns(ring, dst, taps, ptrdiff_t(width) * stride, first, weights, stride > layout::kChannels);        \
+    filterColumns<layout::kChannels>(ring, dst, taps, width, first, weights, stride);                             \
   }
 FOR_EACH_ANTIALIAS_FORMAT(DEFINE_COLUMN_FILTER)
 #endif

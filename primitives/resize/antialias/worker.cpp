@@ -23,7 +23,7 @@ AntialiasAxis axisOf(int32_t mode, double invFactor, double offset, int32_t dstF
 struct Plan {
   AntialiasAxis x, y;
   int32_t ringRows;
-  int64_t xTapIndex, yTapIndex, xTapWeights, yTapWeights, accumRow, firstRow, ring, end;
+  int64_t xTapIndex, yTapIndex, xTapWeights, yTapWeights, accumRow, ring, firstRow, end;
 };
 
 Plan planOf(ImageSize srcSize, const ResizeContext& context, int32_t stride, int32_t dataType) {
@@ -35,9 +35,9 @@ Plan planOf(ImageSize srcSize, const ResizeContext& context, int32_t stride, int
   plan.ringRows = minOf(plan.y.taps, srcSize.height);
 
   // A count beyond int32_t is refused whatever it is, and limiting it keeps the sum from overflowing.
-  const auto take = [&](int64_t count, int64_t itemSize) {
-    const int64_t offset = plan.end;
-    plan.end += roundUp(minOf<int64_t>(count, INT32_MAX) * itemSize, kAreaAlignment);
+  const auto take = [&](int64_t count, int64_t itemSize, int64_t alignment = kAreaAlignment) {
+    const int64_t offset = roundUp(plan.end, alignment);
+    plan.end = offset + minOf<int64_t>(count, INT32_MAX) * itemSize;
     return offset;
   };
   const int64_t realSize = dataType == Resize_64f ? sizeof(double) : sizeof(float);
@@ -48,8 +48,9 @@ Plan planOf(ImageSize srcSize, const ResizeContext& context, int32_t stride, int
   plan.xTapWeights = take(xSlots, realSize);
   plan.yTapWeights = take(ySlots, realSize);
   plan.accumRow = take(rowLength, realSize);
-  plan.firstRow = take(rowLength, realSize);
+  // Together these never take more room than one filtered row for each row of the image.
   plan.ring = take(rowLength * plan.ringRows, realSize);
+  plan.firstRow = plan.ringRows < srcSize.height ? take(rowLength, realSize, realSize) : plan.ring;
   return plan;
 }
 
@@ -72,7 +73,7 @@ constexpr TypeKernels<float> kFloatKernels[] = {
 constexpr TypeKernels<double> kDoubleKernels = {IN_BUILD(ResizeAntialiasTaps_64f),
                                                 FOR_EACH_ANTIALIAS_LAYOUT(KERNEL, 64f)};
 
-// A job with its tables built and its rows cleared, but without images.
+// A job with its tables built and its accumulator row cleared, but without images.
 template <class Real>
 AntialiasJob<Real> prepare(const Plan& plan, int32_t mode, AntialiasTapSwitch<Real>* buildTaps, void* buffer) {
   uint8_t* const start = alignUp(static_cast<uint8_t*>(buffer), kAreaAlignment);
@@ -84,14 +85,14 @@ AntialiasJob<Real> prepare(const Plan& plan, int32_t mode, AntialiasTapSwitch<Re
   job.y.index = reinterpret_cast<int32_t*>(start + plan.yTapIndex);
   job.x.weights = reinterpret_cast<Real*>(start + plan.xTapWeights);
   job.y.weights = reinterpret_cast<Real*>(start + plan.yTapWeights);
+  job.xWeightsPlace = plan.xTapWeights / sizeof(Real);
   job.accumRow = reinterpret_cast<Real*>(start + plan.accumRow);
   job.firstRow = reinterpret_cast<Real*>(start + plan.firstRow);
   job.ring = reinterpret_cast<Real*>(start + plan.ring);
   job.ringRows = plan.ringRows;
   buildTaps(mode, plan.x, job.x);
   buildTaps(mode, plan.y, job.y);
-  // The filtered rows too: a fourth value that isn't a channel is never filtered, but is summed with the others.
-  memset(job.accumRow, 0, plan.end - plan.accumRow);
+  memset(job.accumRow, 0, plan.ring - plan.accumRow);
   return job;
 }
 
@@ -99,8 +100,8 @@ template <class Real>
 void filterPlanes(const TypeKernels<Real>& kernels, const Planes& planes, int32_t srcStep, int32_t dstStep,
                   const Plan& plan, int32_t mode, void* buffer) {
   AntialiasJob<Real> job = prepare(plan, mode, kernels.buildTaps, buffer);
-  job.srcStep = srcStep / planes.elementBytes;
-  job.dstStep = dstStep / planes.elementBytes;
+  job.srcStep = srcStep;
+  job.dstStep = dstStep;
   AntialiasKernel<Real>* const kernel = planes.channels == 1   ? kernels.c1
                                         : planes.channels == 3 ? kernels.c3
                                                                : kernels.c4;

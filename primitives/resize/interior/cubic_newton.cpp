@@ -9,9 +9,6 @@ namespace {
 // Groups multiply by this, one step below the float nearest to a third; single values divide by 3.
 constexpr float kThird = 0.33333331f;
 
-// The Plain build forms no groups.
-constexpr ptrdiff_t inGroups(ptrdiff_t count) { return kPlain ? 0 : count & -4; }
-
 template <class Real>
 struct Coefficients {
   Real c1, c2, c3;
@@ -23,12 +20,13 @@ Coefficients<Real> singleCoefficients(Real f) {
   return {c1, c2, (f - 1) * c2 / 3};
 }
 
-template <class Real>
-Coefficients<Real> groupCoefficients(Real f, bool thirdOfC2 = false) {
-  const Real c1 = f + 1, c2 = f / 2 * c1;
+// One-channel floats apply the third to the other factor of c3.
+Coefficients<float> groupCoefficients(float f, bool thirdOfC2 = false) {
+  const float c1 = f + 1, c2 = f / 2 * c1;
   return {c1, c2, thirdOfC2 ? (f - 1) * (c2 * kThird) : (f - 1) * kThird * c2};
 }
 
+// The orders. RowSingleInFloat is RowSingle with one difference rounded to a float, which only Plain can tell.
 enum class Form { RowGroup, RowSingle, RowSingleInFloat, CombineGroup, CombineSingle, CombineAC4 };
 
 template <Form Order, class Real>
@@ -53,6 +51,27 @@ auto evaluate(Coefficients<Real> c, auto tap) {
   }
 }
 
+// The passes for whole groups: four columns, four values of a row, or the channels of one pixel.
+template <class T>
+struct CubicNewtonCore : PassFormat<T, 4, 1> {
+  template <int Channels>
+  static void filterRow(const T* srcRow, const ResizeInterior& interior, float* workRow) {
+    constexpr bool kThirdOfC2 = std::is_same_v<T, float> && Channels == 1;
+    const float* fractions = static_cast<const float*>(interior.xWeights);
+    filterColumns<CubicNewtonCore, Channels, float>(srcRow, interior, workRow, [=](ptrdiff_t column, auto tap) {
+      return evaluate<Form::RowGroup>(groupCoefficients(fractions[column], kThirdOfC2), tap);
+    });
+  }
+
+  template <bool KeepsFourth>
+  static void combineRows(T* dstRow, ptrdiff_t count, const float* fraction, const float* const* rows) {
+    const auto c = groupCoefficients(*fraction);
+    combineValues<CubicNewtonCore, KeepsFourth, float>(
+        dstRow, 0, count, rows, [=](auto tap) { return roundInFloat<T>(evaluate<Form::CombineGroup>(c, tap)); });
+  }
+};
+
+// Hands the whole groups to the core, and takes what is left one by one. The Plain build forms no groups.
 template <class T>
 struct CubicNewton : PassFormat<T, 4, 1> {
   using Sum = Summed<T>;
@@ -60,34 +79,30 @@ struct CubicNewton : PassFormat<T, 4, 1> {
 
   template <int Channels>
   static void filterRow(const T* srcRow, const ResizeInterior& interior, float* workRow) {
+    ResizeInterior groups = interior;
+    groups.width = kPlain ? 0 : Channels == 1 ? interior.width & -4 : interior.width;
+    CubicNewtonCore<T>::template filterRow<Channels>(srcRow, groups, workRow);
+
+    constexpr Form kForm = Channels == 1 ? Form::RowSingleInFloat : Form::RowSingle;
     const float* fractions = static_cast<const float*>(interior.xWeights);
-    const ptrdiff_t grouped = inGroups(interior.width);
-    filterColumns<CubicNewton, Channels, Sum>(srcRow, interior, workRow, [=](ptrdiff_t column, auto tap) {
-      const Sum f = fractions[column];
-      if constexpr (Channels == 1) {
-        return column < grouped ? evaluate<Form::RowGroup>(groupCoefficients(f, kFloats), tap)
-                                : evaluate<Form::RowSingleInFloat>(singleCoefficients(f), tap);
-      } else if constexpr (kPlain) {
-        return evaluate<Form::RowSingle>(singleCoefficients(f), tap);
-      } else {
-        return evaluate<Form::RowGroup>(groupCoefficients(f), tap);  // the channels of a pixel are a group
-      }
-    });
+    const auto single = [=](ptrdiff_t column, auto tap) {
+      return evaluate<kForm>(singleCoefficients<Sum>(fractions[column]), tap);
+    };
+    filterColumns<CubicNewton, Channels, Sum>(srcRow, interior, workRow, single, groups.width);
   }
 
   template <bool KeepsFourth>
   static void combineRows(T* dstRow, ptrdiff_t count, const float* fraction, const float* const* rows) {
-    constexpr Form kSingleForm = KeepsFourth && (kFloats || kPlain) ? Form::CombineAC4 : Form::CombineSingle;
-    const ptrdiff_t grouped = kSingleForm == Form::CombineAC4 ? 0 : inGroups(count);
-    const auto group = groupCoefficients(*fraction);
-    combineValues<CubicNewton, KeepsFourth, float>(
-        dstRow, 0, grouped, rows, [=](auto tap) { return roundInFloat<T>(evaluate<Form::CombineGroup>(group, tap)); });
+    constexpr bool kFormsGroups = !kPlain && !(kFloats && KeepsFourth);
+    const ptrdiff_t grouped = kFormsGroups ? count & -4 : 0;
+    CubicNewtonCore<T>::template combineRows<KeepsFourth>(dstRow, grouped, fraction, rows);
 
     // Even the Plain build keeps its coefficients as floats, except for whole rows of floats.
-    auto single = singleCoefficients<Sum>(*fraction);
-    if constexpr (KeepsFourth || !kFloats) single = {float(single.c1), float(single.c2), float(single.c3)};
-    combineValues<CubicNewton, KeepsFourth, Sum>(
-        dstRow, grouped, count, rows, [=](auto tap) { return roundInDouble<T>(evaluate<kSingleForm>(single, tap)); });
+    auto c = singleCoefficients<Sum>(*fraction);
+    if constexpr (KeepsFourth || !kFloats) c = {float(c.c1), float(c.c2), float(c.c3)};
+    constexpr Form kForm = KeepsFourth && !kFormsGroups ? Form::CombineAC4 : Form::CombineSingle;
+    combineValues<CubicNewton, KeepsFourth, Sum>(dstRow, grouped, count, rows,
+                                                 [=](auto tap) { return roundInDouble<T>(evaluate<kForm>(c, tap)); });
   }
 };
 
@@ -96,5 +111,17 @@ struct CubicNewton : PassFormat<T, 4, 1> {
 DEFINE_FAMILY(CubicNewton, CombineRows, 8u)
 DEFINE_FAMILY(CubicNewton, CombineRows, 16u)
 DEFINE_FAMILY(CubicNewton, CombineRows, 32f)
+
+// The cores on their own, for widths and counts that are multiples of four.
+#if !BUILD_IS(Plain)
+DEFINE_ROW_PASS(ResizeCubicNewtonRowCore_8u_C1, CubicNewtonCore<uint8_t>, 1)
+DEFINE_ROW_PASS(ResizeCubicNewtonRowCore_16u_C1, CubicNewtonCore<uint16_t>, 1)
+DEFINE_ROW_PASS(ResizeCubicNewtonRowCore_32f_C1, CubicNewtonCore<float>, 1)
+DEFINE_COMBINE_PASS(ResizeCubicNewtonCombineRowsCore_8u, CubicNewtonCore<uint8_t>, false)
+DEFINE_COMBINE_PASS(ResizeCubicNewtonCombineRowsCore_16u, CubicNewtonCore<uint16_t>, false)
+DEFINE_COMBINE_PASS(ResizeCubicNewtonCombineRowsCore_32f, CubicNewtonCore<float>, false)
+DEFINE_COMBINE_PASS(ResizeCubicNewtonCombineRowsCore_8u_AC4, CubicNewtonCore<uint8_t>, true)
+DEFINE_COMBINE_PASS(ResizeCubicNewtonCombineRowsCore_16u_AC4, CubicNewtonCore<uint16_t>, true)
+#endif
 
 }  // namespace vantrel

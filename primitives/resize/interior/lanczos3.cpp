@@ -7,7 +7,7 @@ namespace {
 
 // AVX has orders of its own for images of floats and of doubles.
 template <class T>
-constexpr bool kAvxOrder = kRules == Rules::Avx&& std::is_floating_point_v<T>;
+constexpr bool kAvxOrder = (kRules == Rules::Avx && std::is_floating_point_v<T>);
 
 template <class T>
 struct Lanczos3 : PassFormat<T, 6, 6> {
@@ -93,7 +93,7 @@ template <class T>
 struct Lanczos3Alt : PassFormat<T, 6, 6> {
   using Sum = Summed<T>;
   template <int Channels>
-  static constexpr bool kAvxFloatColumns = kAvxOrder<T>&& Channels == 1;  // again with orders of their own
+  static constexpr bool kAvxFloatColumns = (kAvxOrder<T> && Channels == 1);  // again with orders of their own
 
   static ptrdiff_t tapRow(const ResizeInterior& interior, ptrdiff_t y, int tap) {
     const ptrdiff_t step = interior.srcStep, top = interior.yIndex[0] - tapsAvailable(interior.topRows) * step;

@@ -4,6 +4,7 @@
 // A family is a class template over the element type. It derives from a PassFormat and has two static functions:
 //   filterRow<Channels>(srcRow, interior, workRow)
 //   combineRows<KeepsFourth>(dstRow, count, rowWeights, rows)
+// `count` is that of the values in a work row, so for AC4 three for each pixel.
 // The macros at the end give them their names and build the family's interior functions from them.
 #pragma once
 
@@ -41,10 +42,15 @@ struct PassFormat {
   static constexpr int kFirstTap = 1 - Taps / 2;
   static constexpr int kRowWeights = RowWeights;  // how many each destination row has
 
-  // Where the source row under a tap of destination row y starts. A family may hide this with a rule of its own.
+  // A family may hide the next two functions with its own.
+
+  // Where the source row under a tap of destination row y starts.
   static ptrdiff_t tapRow(const ResizeInterior& interior, ptrdiff_t y, int tap) {
     return interior.yIndex[y] + ptrdiff_t(kFirstTap + tap) * interior.srcStep;
   }
+
+  // Writes the whole interior without the passes, if there is a shorter way to the same pixels.
+  static bool tookShortcut(const ResizeInterior&, int32_t /* stride */, int32_t /* channels */) { return false; }
 };
 
 // Row passes
@@ -61,9 +67,10 @@ __m128 loadLanes(const T* pixel) {
     return _mm_loadu_ps(pixel);
   } else if constexpr (std::is_same_v<T, int16_t>) {
     return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(_mm_setzero_si128(), load8(pixel)), 16));
+  } else if constexpr (std::is_same_v<T, uint16_t>) {
+    return _mm_cvtepi32_ps(_mm_unpacklo_epi16(load8(pixel), _mm_setzero_si128()));
   } else {
-    const __m128i words = sizeof(T) == 1 ? widenLow(load4(pixel)) : load8(pixel);
-    return _mm_cvtepi32_ps(_mm_unpacklo_epi16(words, _mm_setzero_si128()));
+    return _mm_cvtepi32_ps(widenPixel(pixel));
   }
 }
 
@@ -168,16 +175,10 @@ template <class Family>
   }
 }
 
-// A family can overload this to spare itself the passes, where it knows a shorter way to the same pixels.
-template <class Family>
-bool tookShortcut(Family, const ResizeInterior&, int32_t /* stride */, int32_t /* channels */) {
-  return false;
-}
-
 template <class Family>
 void fillInterior(const ResizeInterior& interior, int32_t stride, int32_t channels, typename Family::RowPass* rowPass,
                   typename Family::CombinePass* combinePass) {
-  if (!tookShortcut(Family(), interior, stride, channels)) runPasses<Family>(interior, channels, rowPass, combinePass);
+  if (!Family::tookShortcut(interior, stride, channels)) runPasses<Family>(interior, channels, rowPass, combinePass);
 }
 
 }  // namespace

@@ -9,30 +9,30 @@ template <int Side>
 float sumOfSquare(const float* block, int32_t step) {
   float column[Side];
   memcpy(column, block, sizeof column);
-  for (int y = 1; y < Side; ++y) addRow(rowAt(block, step, y), column, Side);
+  for (int y = 1; y < Side; ++y) addRow<1>(rowAt(block, step, y), column, Side, 1);
   if constexpr (Side == 16) {
     for (int i = 0; i < 4; ++i) column[i] = (column[i] + column[i + 4]) + (column[i + 8] + column[i + 12]);
-    return foldLanes<4, true>(column);
+    return foldLanes<4, Fold::Halves>(column);
   } else {
-    return foldLanes<Side, true>(column);
+    return foldLanes<Side, Fold::Halves>(column);
   }
 }
 
-// 4 x 4 blocks that come in pairs add their rows in pairs too, and only SSE2 crosses their columns.
+// 4 x 4 blocks that come in pairs add their rows in pairs too, and only SSE2 still folds their columns in halves.
 float sumOfPairedSquare(const float* block, int32_t step) {
   float column[4];
   for (int x = 0; x < 4; ++x) {
     const auto at = [&](int y) { return load<float>(rowAt(block, step, y) + x); };
     column[x] = (at(0) + at(1)) + (at(2) + at(3));
   }
-  return foldLanes<4, kRules == Rules::Sse2>(column);
+  return foldLanes < 4, kRules == Rules::Sse2 ? Fold::Halves : Fold::Neighbours > (column);
 }
 
 template <int Side>
 void averageSquares(const float* src, float* dst, int32_t srcStep, int32_t dstStep, int32_t dstWidth,
                     int32_t dstHeight) {
   constexpr float kScale = 1.0f / (Side * Side);
-  const int32_t paired = Side == 4 ? dstWidth - dstWidth % 2 : 0;
+  const int32_t paired = Side == 4 ? maxOf(dstWidth, 0) / 2 * 2 : 0;
   for (ptrdiff_t y = 0; y < dstHeight; ++y) {
     const float* from = rowAt(src, srcStep, y * Side);
     float* to = rowAt(dst, dstStep, y);
@@ -41,15 +41,16 @@ void averageSquares(const float* src, float* dst, int32_t srcStep, int32_t dstSt
   }
 }
 
+// Not inlined, so that the kernels of one width share it.
 template <int Width>
 [[gnu::noinline]] void averageOblongs(int32_t height, const float* src, float* dst, int32_t srcStep, int32_t dstStep,
-                                      int32_t srcCount, int32_t dstHeight, double pixelArea, float* sums) {
+                                      int32_t dstWidth, int32_t dstHeight, double pixelArea, float* sums) {
   for (ptrdiff_t y = 0; y < dstHeight; ++y) {
-    memset(sums, 0, srcCount * sizeof(float));
-    for (int32_t i = 0; i < height; ++i) addRow(rowAt(src, srcStep, y * height + i), sums, srcCount);
+    clearSums<1>(sums, dstWidth * Width, 1);
+    for (int32_t i = 0; i < height; ++i) addRow<1>(rowAt(src, srcStep, y * height + i), sums, dstWidth * Width, 1);
     float* to = rowAt(dst, dstStep, y);
-    for (ptrdiff_t x = 0; x < srcCount / Width; ++x) {
-      storeMean(to + x, addInTurn(PixelSum<float, 1>{}, sums + x * Width, 1, Width), pixelArea);
+    for (ptrdiff_t x = 0; x < dstWidth; ++x) {
+      storeMean(to + x, addPixels<kInTurn>(PixelSum<float, 1>{}, sums + x * Width, 1, 0, Width), pixelArea);
     }
   }
 }
@@ -63,10 +64,10 @@ template <int Width>
                                    int32_t dstHeight, double, float*) {                                              \
     averageSquares<side>(src, dst, srcStep, dstStep, srcCount / side, dstHeight);                                    \
   }
-#define DEFINE_OBLONG(width, height)                                                                          \
-  void IN_BUILD(BLOCK(width, height))(const float* src, float* dst, int32_t srcStep, int32_t dstStep,         \
-                                      int32_t srcCount, int32_t dstHeight, double pixelArea, float* buffer) { \
-    averageOblongs<width>(height, src, dst, srcStep, dstStep, srcCount, dstHeight, pixelArea, buffer);        \
+#define DEFINE_OBLONG(width, height)                                                                           \
+  void IN_BUILD(BLOCK(width, height))(const float* src, float* dst, int32_t srcStep, int32_t dstStep,          \
+                                      int32_t srcCount, int32_t dstHeight, double pixelArea, float* buffer) {  \
+    averageOblongs<width>(height, src, dst, srcStep, dstStep, srcCount / width, dstHeight, pixelArea, buffer); \
   }
 FOR_EACH_SUPER_BLOCK(DEFINE_SQUARE, DEFINE_OBLONG)
 

@@ -7,7 +7,7 @@ namespace {
 template <int Channels>
 constexpr SumOrder kOrder = Channels == 4   ? orderByBuild({2, 2}, {2, 2}, {4, 4}, {8, 8})
                             : Channels == 3 ? orderByBuild({2, 2}, {2, 2}, {4, 8}, {8, 16})
-                                            : orderByBuild({8, 8, true}, {8, 8}, {8, 8}, {16, 16});
+                                            : orderByBuild({8, 8, Fold::Halves}, {8, 8}, {8, 8}, {16, 16});
 
 // A footprint along one axis: the positions begin to end - 1 in full, and a share of the one on either side.
 struct Footprint {
@@ -41,10 +41,11 @@ class FootprintWalk {
   Footprint current;
 };
 
-// A share is taken in double precision and rounded to a float before it is added.
-template <class Element>
-void addShare(const Element* values, double share, float* __restrict sums, ptrdiff_t count) {
-  for (ptrdiff_t i = 0; i < count; ++i) sums[i] += float(load<Element>(values + i) * share);
+// A share is taken in double precision and rounded to a float before it is added. Not inlined, to have it once.
+template <int Channels, class Element>
+[[gnu::noinline]] void addShare(const Element* row, double share, float* __restrict sums, int32_t width,
+                                int32_t stride) {
+  forEachChannel<Channels>(width, stride, [=](ptrdiff_t i) { sums[i] += float(load<Element>(row + i) * share); });
 }
 
 template <int Channels>
@@ -59,25 +60,28 @@ PixelSum<float, Channels> shareOf(const float* pixel, double share) {
   return part;
 }
 
-template <class Element>
+template <class Element, int Channels>
 void sumCoveredRows(const ResizeSuperJob& job, const FootprintWalk& rows, float* sums) {
-  const ptrdiff_t count = ptrdiff_t(job.srcCount) * job.pixelStride;
-  memset(sums, 0, count * sizeof(float));
-  if (counts(rows->shareBefore)) addShare(coveredRow<Element>(job, rows->begin - 1), rows->shareBefore, sums, count);
-  for (int32_t y = rows->begin; y < rows->end; ++y) addRow(coveredRow<Element>(job, y), sums, count);
-  if (counts(rows->shareAfter)) addShare(coveredRow<Element>(job, rows->end), rows->shareAfter, sums, count);
+  const int32_t width = job.srcCount, stride = job.pixelStride;
+  const auto row = [&](int32_t position) { return coveredRow<Element>(job, position); };
+  clearSums<Channels>(sums, width, stride);
+  if (counts(rows->shareBefore)) addShare<Channels>(row(rows->begin - 1), rows->shareBefore, sums, width, stride);
+  for (int32_t y = rows->begin; y < rows->end; ++y) addRow<Channels>(row(y), sums, width, stride);
+  if (counts(rows->shareAfter)) addShare<Channels>(row(rows->end), rows->shareAfter, sums, width, stride);
 }
 
+// Takes a copy of the job, which the stores to `dst` then can't change.
 template <class Element, int Channels>
 void averageColumns(const ResizeSuperJob job, const float* sums, Element* dst) {
-  const ptrdiff_t stride = strideOf<Channels>(job);
+  const ptrdiff_t stride = strideOf<Channels>(job.pixelStride);
   const int32_t width = job.leftCount + job.srcCount + job.rightCount;
   FootprintWalk columns(job.xInvFactor, job.xStartCover);
   for (ptrdiff_t x = 0; x < job.dstWidth; ++x, columns.advance()) {
-    const float* run = sums + columns->begin * stride;
     PixelSum<float, Channels> sum{};
-    if (counts(columns->shareBefore)) sum = shareOf<Channels>(run - stride, columns->shareBefore);
-    sum = addInLanes<kOrder<Channels>>(sum, run, stride, columns->end - columns->begin);
+    if (counts(columns->shareBefore)) {
+      sum = shareOf<Channels>(sums + (columns->begin - 1) * stride, columns->shareBefore);
+    }
+    sum = addPixels<kOrder<Channels>>(sum, sums, stride, columns->begin, columns->end);
     // Rounding can leave the last footprint a sliver of a position that the row doesn't hold.
     if (counts(columns->shareAfter) && columns->end < width) {
       sum = sum + shareOf<Channels>(sums + columns->end * stride, columns->shareAfter);
@@ -91,7 +95,7 @@ void averageFootprints(const ResizeSuperJob& job, ResizeSuperExtendRow* extendRo
   float* sums = static_cast<float*>(job.buffer);
   FootprintWalk rows(job.yInvFactor, job.yStartCover);
   for (int32_t y = 0; y < job.dstHeight; ++y, rows.advance()) {
-    sumCoveredRows<Element>(job, rows, sums);
+    sumCoveredRows<Element, Channels>(job, rows, sums);
     extendRow(sums, job.srcCount, job.leftCount, job.rightCount, job.pixelStride);
     averageColumns<Element, Channels>(job, sums, rowAt(static_cast<Element*>(job.dst), job.dstStep, y));
   }

@@ -1,5 +1,7 @@
 // The supersampling kernels. Each makes a destination row in one row of 32-bit sums: it adds up the source rows that
 // the row covers, repeats the edge sums for columns outside the image, and adds up the columns of each footprint.
+//
+// Only C3 functions read a pixel stride. At a stride of 4 they touch no fourth element, in the images or in the sums.
 #pragma once
 
 #include "primitives/core/build.h"
@@ -29,7 +31,7 @@ struct ResizeSuperJob {
 // sum integers exactly.
 using ResizeSuperKernel = void(const ResizeSuperJob& job);
 
-// Stores the sum of each element over `rows` rows: uint32_t for 8u and 16u, int32_t for 16s, float for 32f.
+// Stores the sum of each channel over `rows` rows: uint32_t for 8u and 16u, int32_t for 16s, float for 32f.
 using ResizeSuperSumRows = void(const void* src, int32_t srcStep, int32_t width, int32_t rows, void* sums,
                                 int32_t pixelStride);
 

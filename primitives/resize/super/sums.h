@@ -1,8 +1,9 @@
-// What the supersampling kernels share: adding rows to the row of sums, adding along it, and storing a mean.
+// What the supersampling kernels share: adding rows to the row of sums, reading pixels from it, and storing a mean.
 #pragma once
 
 #include "primitives/core/numbers.h"
 #include "primitives/core/simd.h"
+#include "primitives/resize/summing.h"
 #include "primitives/resize/super/kernels.h"
 
 namespace vantrel {
@@ -13,21 +14,20 @@ template <class Element>
 using ColumnSum = std::conditional_t<std::is_floating_point_v<Element>, float,
                                      std::conditional_t<std::is_signed_v<Element>, int32_t, uint32_t>>;
 
-// Only three-channel pixels have a stride that isn't known beforehand.
-template <int Channels>
-ptrdiff_t strideOf(const ResizeSuperJob& job) {
-  return Channels == 3 ? job.pixelStride : Channels;
-}
-
 // The covered row `position`, counted from the first, or the image's edge row in its place.
 template <class Element>
 const Element* coveredRow(const ResizeSuperJob& job, int32_t position) {
   return rowAt(static_cast<const Element*>(job.src), job.srcStep, clamp(position - job.topCount, 0, job.srcRows - 1));
 }
 
-template <class Element, class Sum>
-void addRow(const Element* row, Sum* __restrict sums, ptrdiff_t count) {
-  for (ptrdiff_t i = 0; i < count; ++i) sums[i] += Sum(load<Element>(row + i));
+template <int Channels, class Sum>
+void clearSums(Sum* sums, int32_t width, int32_t stride) {
+  forEachChannel<Channels>(width, stride, [=](ptrdiff_t i) { sums[i] = 0; });
+}
+
+template <int Channels, class Element, class Sum>
+void addRow(const Element* row, Sum* __restrict sums, int32_t width, int32_t stride) {
+  forEachChannel<Channels>(width, stride, [=](ptrdiff_t i) { sums[i] += Sum(load<Element>(row + i)); });
 }
 
 // One number per channel.
@@ -36,13 +36,14 @@ struct PixelSum {
   Number of[Channels];
 
   template <class Sum>
-  void add(const Sum* pixel) {
-    for (int c = 0; c < Channels; ++c) of[c] += pixel[c];
-  }
-  PixelSum operator+(const PixelSum& other) const {
-    PixelSum sum = *this;
-    sum.add(other.of);
+  static PixelSum from(const Sum* pixel) {
+    PixelSum sum;
+    for (int c = 0; c < Channels; ++c) sum.of[c] = pixel[c];
     return sum;
+  }
+  PixelSum operator+(PixelSum other) const {
+    for (int c = 0; c < Channels; ++c) other.of[c] += of[c];
+    return other;
   }
 };
 
@@ -51,52 +52,14 @@ template <>
 struct PixelSum<float, 4> {
   __m128 of;
 
-  void add(const float* pixel) { of += _mm_loadu_ps(pixel); }
-  PixelSum operator+(const PixelSum& other) const { return {of + other.of}; }
+  static PixelSum from(const float* pixel) { return {_mm_loadu_ps(pixel)}; }
+  PixelSum operator+(PixelSum other) const { return {of + other.of}; }
 };
 
-// The order in which floats are added along a row, which decides the last bit and differs by build. Whole groups of
-// `group` values are dealt out to `lanes` partial sums. These are folded in halves down to four, which are added as
-// (0 + 1) + (2 + 3), or `crossed` as (0 + 2) + (1 + 3). The values left over follow one by one.
-struct SumOrder {
-  int lanes, group;
-  bool crossed = false;
-};
-
-constexpr SumOrder orderByBuild(SumOrder sse2, SumOrder ssse3, SumOrder sse41, SumOrder avx) {
-  return kRules == Rules::Sse2 ? sse2 : kRules == Rules::Ssse3 ? ssse3 : kRules == Rules::Sse41 ? sse41 : avx;
-}
-
-template <int Lanes, bool Crossed, class Value>
-Value foldLanes(Value* lane) {
-  if constexpr (Lanes > 4) {
-    for (int i = 0; i < Lanes / 2; ++i) lane[i] = lane[i] + lane[i + Lanes / 2];
-    return foldLanes<Lanes / 2, Crossed>(lane);
-  } else if constexpr (Lanes == 4) {
-    return Crossed ? (lane[0] + lane[2]) + (lane[1] + lane[3]) : (lane[0] + lane[1]) + (lane[2] + lane[3]);
-  } else {
-    return lane[0] + lane[1];
-  }
-}
-
-// `sum` plus a run of pixels, one by one.
-template <class Value, class Sum>
-Value addInTurn(Value sum, const Sum* run, ptrdiff_t stride, int32_t count) {
-  for (ptrdiff_t i = 0; i < count; ++i) sum.add(run + i * stride);
-  return sum;
-}
-
-// The same in the given order. `sum` opens the first lane.
-template <SumOrder Order, class Value>
-Value addInLanes(Value sum, const float* run, ptrdiff_t stride, int32_t count) {
-  if (count >= Order.group) {
-    Value lane[Order.lanes] = {sum};
-    for (; count >= Order.group; count -= Order.group, run += Order.group * stride) {
-      for (int i = 0; i < Order.group; ++i) lane[i % Order.lanes].add(run + i * stride);
-    }
-    sum = foldLanes<Order.lanes, Order.crossed>(lane);
-  }
-  return addInTurn(sum, run, stride, count);
+// `sum` plus the pixels begin to end - 1 of the row of sums.
+template <SumOrder Order, class Value, class Sum>
+Value addPixels(Value sum, const Sum* sums, ptrdiff_t stride, ptrdiff_t begin, ptrdiff_t end) {
+  return addTerms<Order>(sum, begin, end, [=](ptrdiff_t x) { return Value::from(sums + x * stride); });
 }
 
 // Saturates, since the rounding of a long float sum can carry a mean past the largest element.

@@ -111,9 +111,10 @@ void IN_BUILD(ResizeSuper)(const void* src, ImageSize srcSize, int32_t srcStep, 
   job.dstStep = dstStep;
   job.pixelStride = planes.stride;
   job.buffer = alignUp(buffer, kBufferAlignment);
+  const int32_t firstColumn = firstInside(columnsOf(context)), firstRow = firstInside(rowsOf(context));
   ResizeSuperKernel* const kernel = kernelFor(job, kKernels[dataType], planes.channels);
   for (int32_t i = 0; i < planes.count; ++i) {
-    job.src = planes.srcPixel(i, srcStep, firstInside(columnsOf(context)), firstInside(rowsOf(context)));
+    job.src = planes.srcPixel(i, srcStep, firstColumn, firstRow);
     job.dst = planes.dstPixel(i, dstStep, context.dstX, context.dstY);
     kernel(job);
   }

@@ -5,33 +5,34 @@ namespace vantrel {
 namespace {
 
 constexpr SumOrder kPixelOrder = orderByBuild({2, 2}, {2, 2}, {4, 8}, {8, 16});
-constexpr SumOrder kPlaneOrder = {8, 8, kRules == Rules::Sse2};
-// The lanes of a single channel begin at a position that is a multiple of this.
-constexpr int32_t kPlaneLanesStart = kRules == Rules::Avx ? 8 : 4;
+// The lanes of a single channel begin at a whole vector of the row of sums.
+constexpr SumOrder kPlaneOrder = {.lanes = 8,
+                                  .group = 8,
+                                  .fold = kRules == Rules::Sse2 ? Fold::Halves : Fold::Neighbours,
+                                  .alignment = kRules == Rules::Avx ? 8 : 4};
 
-// The sum of the `ratio` pixels from position `first` on. Integers are added in 64 bits, where no block overflows.
+// The sum of the positions begin to end - 1. Integers are added in 64 bits, where no block overflows.
 template <int Channels, class Sum>
-auto sumOfBlock(const Sum* sums, ptrdiff_t stride, int32_t first, int32_t ratio) {
-  const Sum* run = sums + first * stride;
+auto sumOfBlock(const Sum* sums, ptrdiff_t stride, ptrdiff_t begin, ptrdiff_t end) {
   if constexpr (std::is_integral_v<Sum>) {
-    return addInTurn(PixelSum<int64_t, Channels>{}, run, stride, ratio);
-  } else if constexpr (Channels > 1) {
-    return addInLanes<kPixelOrder>(PixelSum<float, Channels>{}, run, stride, ratio);
+    return addPixels<kInTurn>(PixelSum<int64_t, Channels>{}, sums, stride, begin, end);
   } else {
-    const int32_t head = minOf(roundUp(first, kPlaneLanesStart) - first, ratio);
-    return addInLanes<kPlaneOrder>(addInTurn(PixelSum<float, 1>{}, run, 1, head), run + head, 1, ratio - head);
+    constexpr SumOrder kOrder = Channels == 1 ? kPlaneOrder : kPixelOrder;
+    return addPixels<kOrder>(PixelSum<float, Channels>{}, sums, stride, begin, end);
   }
 }
 
-template <class Element>
+// Only rows that all lie in the image can go to `sumRows`.
+template <class Element, int Channels>
 void sumCoveredRows(const ResizeSuperJob& job, int32_t first, int32_t rows, ResizeSuperSumRows* sumRows) {
   if (first >= job.topCount && first + rows <= job.topCount + job.srcRows) {
     return sumRows(coveredRow<Element>(job, first), job.srcStep, job.srcCount, rows, job.buffer, job.pixelStride);
   }
   auto* sums = static_cast<ColumnSum<Element>*>(job.buffer);
-  const ptrdiff_t count = ptrdiff_t(job.srcCount) * job.pixelStride;
-  memset(sums, 0, count * sizeof *sums);
-  for (int32_t y = first; y < first + rows; ++y) addRow(coveredRow<Element>(job, y), sums, count);
+  clearSums<Channels>(sums, job.srcCount, job.pixelStride);
+  for (int32_t y = first; y < first + rows; ++y) {
+    addRow<Channels>(coveredRow<Element>(job, y), sums, job.srcCount, job.pixelStride);
+  }
 }
 
 // Null unless a block kernel can take the job.
@@ -54,14 +55,14 @@ void averageBlocks(const ResizeSuperJob job, ResizeSuperSumRows* sumRows, Resize
   }
   if constexpr (std::is_same_v<Element, int16_t> && Channels == 4) extendRow = IN_BUILD(ResizeSuperShiftLine_16s_C4);
 
-  const ptrdiff_t stride = strideOf<Channels>(job);
+  const ptrdiff_t stride = strideOf<Channels>(job.pixelStride);
   const auto* sums = static_cast<const ColumnSum<Element>*>(job.buffer);
   for (int32_t y = 0; y < job.dstHeight; ++y) {
-    sumCoveredRows<Element>(job, y * yRatio, yRatio, sumRows);
+    sumCoveredRows<Element, Channels>(job, y * yRatio, yRatio, sumRows);
     extendRow(job.buffer, job.srcCount, job.leftCount, job.rightCount, job.pixelStride);
     Element* dst = rowAt(static_cast<Element*>(job.dst), job.dstStep, y);
-    for (int32_t x = 0; x < job.dstWidth; ++x) {
-      storeMean(dst + x * stride, sumOfBlock<Channels>(sums, stride, x * xRatio, xRatio), job.pixelArea);
+    for (ptrdiff_t x = 0; x < job.dstWidth; ++x) {
+      storeMean(dst + x * stride, sumOfBlock<Channels>(sums, stride, x * xRatio, (x + 1) * xRatio), job.pixelArea);
     }
   }
 }

@@ -1,0 +1,40 @@
+// The padded copy of one band of a frame.
+#include "effects/padded_bands.h"
+
+namespace vantrel {
+namespace {
+
+// A band and its copy fit the second-level cache together.
+constexpr int64_t kBandBytes = 256 * 1024;
+// A filter takes in the rows above a band before its first result. This many rows per row of border repay that.
+constexpr int32_t kLeastRowsPerBorderRow = 8;
+
+void copyPaddedRow(const uint8_t* from, int32_t width, int32_t border, uint8_t* to) {
+  const ptrdiff_t bytes = 4 * ptrdiff_t(width), margin = 4 * border;
+  memcpy(to + margin, from, bytes);
+  for (ptrdiff_t i = 0; i < margin; i += 4) {
+    memcpy(to + i, from, 4);
+    memcpy(to + margin + bytes + i, from + bytes - 4, 4);
+  }
+}
+
+}  // namespace
+
+int32_t PaddedBands::bandHeight(Frame frame, int32_t border) {
+  const int32_t fitting = int32_t(kBandBytes / (4 * int64_t(frame.width)));
+  return clamp(maxOf(fitting, kLeastRowsPerBorderRow * border), 1, frame.height);
+}
+
+void PaddedBands::copyBand(Frame frame, int32_t border, int64_t top, int32_t rows) {
+  // The frame's rows above the band are rewritten by now, but the previous copy ends with them.
+  const int32_t kept = top > 0 ? 2 * border : 0;
+  const ptrdiff_t keptBytes = ptrdiff_t(kept) * image.step();
+  memmove(image.data(), image.data() + image.bytes() - keptBytes, keptBytes);
+
+  for (int32_t y = kept; y < rows + 2 * border; ++y) {
+    const uint8_t* from = frame.row(int32_t(clamp(top + y - border, 0, frame.height - 1)));
+    copyPaddedRow(from, frame.width, border, rowAt(image.data(), image.step(), y));
+  }
+}
+
+}  // namespace vantrel
