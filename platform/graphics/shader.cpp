@@ -105,7 +105,7 @@ ScreenPoint middleOfDiagonal(const Triangle& t) {
   const auto length = [&](int edge) {
     return Length({t[edge].u - t[(edge + 1) % 3].u, t[edge].v - t[(edge + 1) % 3].v, 0});
   };
-  const int longest = std::ranges::max({0, 1, 2}, {}, length);
+  const int longest = std::max({0, 1, 2}, [&](int a, int b) { return length(a) < length(b); });
   const ScreenPoint from = t[longest].at, to = t[(longest + 1) % 3].at;
   return {(from.x + to.x) / 2, (from.y + to.y) / 2};
 }
@@ -142,7 +142,7 @@ Shader::Footprint Shader::footprintAt(ScreenPoint point, int32_t maxAnisotropy) 
     return Vector3{float((u.*per - atU * one.*per) * depth), float((v.*per - atV * one.*per) * depth), 0};
   };
   const Vector3 across = step(&Plane::perX), down = step(&Plane::perY);
-  const auto [shorter, longer] = std::ranges::minmax({across, down}, {}, Length);
+  const auto [shorter, longer] = Length(across) < Length(down) ? std::pair{across, down} : std::pair{down, across};
   const ptrdiff_t lookAhead =
       4 * (towardZero<int16_t>(2 * down.y) * ptrdiff_t(texture.size.width) + towardZero<int16_t>(2 * down.x));
 
