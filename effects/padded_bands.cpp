@@ -6,8 +6,9 @@ namespace {
 
 // A band and its copy fit the second-level cache together.
 constexpr int64_t kBandBytes = 256 * 1024;
-// A filter takes in the rows above a band before its first result. This many rows per row of border repay that.
-constexpr int32_t kLeastRowsPerBorderRow = 8;
+// Bands grow by this many rows, which some filters take at once. A filter takes in the border before its first result,
+// so a band has at least one such step per row of border.
+constexpr int32_t kRowStep = 8;
 
 void copyPaddedRow(const uint8_t* from, int32_t width, int32_t border, uint8_t* to) {
   const ptrdiff_t bytes = 4 * ptrdiff_t(width), margin = 4 * border;
@@ -21,8 +22,8 @@ void copyPaddedRow(const uint8_t* from, int32_t width, int32_t border, uint8_t* 
 }  // namespace
 
 int32_t PaddedBands::bandHeight(Frame frame, int32_t border) {
-  const int32_t fitting = int32_t(kBandBytes / (4 * int64_t(frame.width)));
-  return clamp(maxOf(fitting, kLeastRowsPerBorderRow * border), 1, frame.height);
+  const int32_t fittingSteps = int32_t(kBandBytes / (4 * int64_t(frame.width)) / kRowStep);
+  return minOf(kRowStep * maxOf(fittingSteps, maxOf(border, 1)), frame.height);
 }
 
 void PaddedBands::copyBand(Frame frame, int32_t border, int64_t top, int32_t rows) {

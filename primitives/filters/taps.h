@@ -11,34 +11,43 @@ namespace {
 template <class T>
 constexpr bool kIsFloat = std::is_floating_point_v<T>;
 
-// Sixteen signed 16-bit numbers that compute like one, wrapping.
-struct WordLanes {
-  WordLanes(__m128i low, __m128i high) : low(low), high(high) {}
-  WordLanes(int16_t each) : low(_mm_set1_epi16(each)), high(low) {}
-  __m128i low, high;
+// Eight signed 16-bit numbers that compute like one, wrapping.
+struct EightWords {
+  EightWords(__m128i lanes) : lanes(lanes) {}
+  EightWords(int16_t each) : lanes(_mm_set1_epi16(each)) {}
+  __m128i lanes;
 };
 
-inline WordLanes operator+(WordLanes a, WordLanes b) {
-  return {_mm_add_epi16(a.low, b.low), _mm_add_epi16(a.high, b.high)};
-}
-inline WordLanes operator-(WordLanes a, WordLanes b) {
-  return {_mm_sub_epi16(a.low, b.low), _mm_sub_epi16(a.high, b.high)};
-}
+inline EightWords operator+(EightWords a, EightWords b) { return _mm_add_epi16(a.lanes, b.lanes); }
+inline EightWords operator-(EightWords a, EightWords b) { return _mm_sub_epi16(a.lanes, b.lanes); }
+inline EightWords operator&(EightWords a, EightWords b) { return a.lanes & b.lanes; }
+inline EightWords operator>>(EightWords a, int bits) { return _mm_srai_epi16(a.lanes, bits); }
 // Not _mm_mullo_epi16: given a constant, the compiler makes a chain of shifts of it that takes twice as long.
-inline WordLanes operator*(WordLanes a, WordLanes b) {
-  const auto product = [](__m128i x, __m128i y) { return __m128i(__builtin_ia32_pmullw128(__v8hi(x), __v8hi(y))); };
-  return {product(a.low, b.low), product(a.high, b.high)};
+inline EightWords operator*(EightWords a, EightWords b) {
+  return __m128i(__builtin_ia32_pmullw128(__v8hi(a.lanes), __v8hi(b.lanes)));
 }
-inline WordLanes operator&(WordLanes a, WordLanes b) { return {a.low & b.low, a.high & b.high}; }
-inline WordLanes operator>>(WordLanes a, int bits) {
-  return {_mm_srai_epi16(a.low, bits), _mm_srai_epi16(a.high, bits)};
-}
+
+// Twice as many: what a vector of bytes becomes.
+struct SixteenWords {
+  SixteenWords(EightWords low, EightWords high) : low(low), high(high) {}
+  SixteenWords(int16_t each) : low(each), high(each) {}
+  EightWords low, high;
+};
+
+inline SixteenWords operator+(SixteenWords a, SixteenWords b) { return {a.low + b.low, a.high + b.high}; }
+inline SixteenWords operator-(SixteenWords a, SixteenWords b) { return {a.low - b.low, a.high - b.high}; }
+inline SixteenWords operator&(SixteenWords a, SixteenWords b) { return {a.low & b.low, a.high & b.high}; }
+inline SixteenWords operator>>(SixteenWords a, int bits) { return {a.low >> bits, a.high >> bits}; }
+inline SixteenWords operator*(SixteenWords a, SixteenWords b) { return {a.low * b.low, a.high * b.high}; }
+
+// From and to bytes; the way back saturates.
+inline SixteenWords toWords(__m128i bytes) { return {widenLow(bytes), widenHigh(bytes)}; }
+inline __m128i toBytes(SixteenWords words) { return _mm_packus_epi16(words.low.lanes, words.high.lanes); }
 
 // The upper half of the product of two unsigned 16-bit numbers.
 inline int32_t highProduct(int32_t a, int16_t b) { return a * b >> 16; }
-inline WordLanes highProduct(WordLanes a, WordLanes b) {
-  return {_mm_mulhi_epu16(a.low, b.low), _mm_mulhi_epu16(a.high, b.high)};
-}
+inline EightWords highProduct(EightWords a, int16_t b) { return _mm_mulhi_epu16(a.lanes, _mm_set1_epi16(b)); }
+inline SixteenWords highProduct(SixteenWords a, int16_t b) { return {highProduct(a.low, b), highProduct(a.high, b)}; }
 
 // sum / 2^bits, rounded to nearest with ties to even.
 template <class Number>
@@ -80,27 +89,19 @@ struct OneElement {
 struct SixteenElements {
   ptrdiff_t index;
 
-  WordLanes read(const uint8_t* row) const { return {widenLow(load8(row + index)), widenLow(load8(row + index + 8))}; }
-  template <class Word>
-  requires(sizeof(Word) == 2) WordLanes read(const Word* row)
-  const { return {load16(row + index), load16(row + index + 8)}; }
+  SixteenWords read(const uint8_t* row) const { return toWords(load16(row + index)); }
+  SixteenWords read(const int16_t* row) const { return {load16(row + index), load16(row + index + 8)}; }
+  SixteenWords read(const uint16_t* row) const { return read(reinterpret_cast<const int16_t*>(row)); }
 
   template <class L>
-  void write(L, uint8_t* row, WordLanes values) const {
-    const __m128i bytes = _mm_packus_epi16(values.low, values.high);
+  void write(L, uint8_t* row, SixteenWords values) const {
+    const __m128i bytes = toBytes(values);
     store16(row + index, L::kKeepsFourth ? keepFourth(bytes, load16(row + index)) : bytes);
   }
   template <class Word>
-  requires(sizeof(Word) == 2) void write(C1, Word* row, WordLanes values) const {
-    store16(row + index, values.low);
-    store16(row + index + 8, values.high);
-  }
-  void write(C1, int32_t* row, WordLanes values) const {
-    const __m128i lowSigns = _mm_srai_epi16(values.low, 15), highSigns = _mm_srai_epi16(values.high, 15);
-    store16(row + index, _mm_unpacklo_epi16(values.low, lowSigns));
-    store16(row + index + 4, _mm_unpackhi_epi16(values.low, lowSigns));
-    store16(row + index + 8, _mm_unpacklo_epi16(values.high, highSigns));
-    store16(row + index + 12, _mm_unpackhi_epi16(values.high, highSigns));
+  requires(sizeof(Word) == 2) void write(C1, Word* row, SixteenWords values) const {
+    store16(row + index, values.low.lanes);
+    store16(row + index + 8, values.high.lanes);
   }
 };
 
@@ -113,6 +114,14 @@ template <class T, class Body>
     for (; i < (count & -16); i += 16) body(SixteenElements{i});
   }
   for (; i < count; ++i) body(OneElement{i, count});
+}
+
+// Calls body(index) until groups of Size cover `count`, which is at least Size. The last may overlap the one before it.
+template <int Size, class Body>
+[[gnu::flatten]] void coverWithGroups(ptrdiff_t count, Body body) {
+  const ptrdiff_t last = count - Size;
+  for (ptrdiff_t i = 0; i < last; i += Size) body(i);
+  body(last);
 }
 
 // The values under a mask: tap k lies k x step bytes behind the first. Only the taps that are asked for are read.

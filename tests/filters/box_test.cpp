@@ -35,9 +35,9 @@ void expectBoxMeans(const auto& filter, BoxCase box, PixelFormat format, int32_t
 }
 
 TEST(FilterBox, GivesTheMeanOfEachPath) {
-  const BoxCase small[] = {{1, 1, 4096, 12},   {2, 1, 4096, 13},  {1, 2, 4096, 13}, {3, 1, 2731, 13},
-                           {3, 3, 0, 0},       {5, 5, 2622, 16},  {7, 7, 2675, 17}, {10, 10, 2622, 18},
-                           {127, 1, 2065, 18}, {1, 129, 4065, 19}};
+  const BoxCase small[] = {{1, 1, 4096, 12},   {2, 1, 4096, 13}, {1, 2, 4096, 13},  {3, 1, 2731, 13},
+                           {3, 3, 0, 0},       {5, 5, 2622, 16}, {7, 7, 2675, 17},  {10, 10, 2622, 18},
+                           {127, 1, 2065, 18}, {7, 9, 2081, 17}, {16, 8, 4096, 19}, {1, 129, 4065, 19}};
   const BoxCase large[] = {{90, 90, 2072, 24}, {91, 91, 0, 0}, {8101, 1, 0, 0}, {1, 8101, 0, 0}};
   for (const auto& build : ALL_BUILDS(FilterBox)) {
     SCOPED_TRACE(build.name);

@@ -46,11 +46,24 @@ TEST(FilterConvolve, AppliesTheMirroredKernel) {
       expectConvolution(randomWeights(9, sign - 2, sign + 2), 3, divisor, width);
       expectConvolution(randomWeights(cells, sign - 3, sign + 3), kernelW, divisor, width);
     }
-    expectConvolution({14, 14, 14, 14, 16, 14, 14, 14, 14}, 3, 128, width);  // the last whose sums fit 16 bits
-    expectConvolution({0, 0, 0, 0, 129, 0, 0, 0, 0}, 3, 128, width);
     expectConvolution({32766, -32767, 32766, 32766, 1, 2}, 3, 1 << 16, width);  // the last weights that fit
     expectConvolution({32768, 5, -40000, 70000}, 4, 70001, width);
     expectConvolution(randomWeights(9, INT32_MIN, INT32_MAX), 3, 1 << 23, width);  // sums that wrap
+  }
+}
+
+TEST(FilterConvolve, TakesItsShortcutOnlyForSmallSymmetricKernels) {
+  for (const int32_t width : kTestWidths) {
+    for (const int32_t divisor : {1, 2, 7, 256, 512, 1 << 20, -1, -6, INT32_MIN}) {
+      const auto w = randomWeights(4, -9, 14);
+      std::vector kernel = {w[0], w[1], w[0], w[2], w[3], w[2], w[0], w[1], w[0]};
+      expectConvolution(kernel, 3, divisor, width);
+      ++kernel[RandomInt(0, 8)];
+      expectConvolution(kernel, 3, divisor, width);
+      for (const int32_t centre : {127, -127, 128, 129, INT32_MIN}) {  // around the end of 16-bit sums
+        expectConvolution({0, 0, 0, 0, centre, 0, 0, 0, 0}, 3, divisor, width);
+      }
+    }
   }
 }
 

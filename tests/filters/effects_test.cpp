@@ -66,6 +66,21 @@ TEST(FilterEffects, LinearDividesByTheSumOfItsWeights) {
   }
 }
 
+TEST(FilterEffects, LeaveTheFrameWithoutMemoryAndTryAgain) {
+  const TestFrame frame = RandomFrame(1601, 70);
+  for (const int32_t id : {kBox, kEdgeDetect, kGuess, kLinear, kDenoise}) {
+    const TestFrame filtered = TestEffect(id)(frame);
+    for (const size_t granted : {0, 1}) {  // no padded copy; no work memory, without which convolution still works
+      TestEffect effect(id);
+      {
+        const AllocationWatch watch(granted);
+        EXPECT_TRUE(SameFrame(effect(frame), id == kLinear && granted ? filtered : frame)) << id;
+      }
+      EXPECT_TRUE(SameFrame(effect(frame), filtered)) << id;
+    }
+  }
+}
+
 TEST(FilterEffects, StartWithTheirDefaultsAndLimitTheirSettings) {
   const struct {
     int32_t id;

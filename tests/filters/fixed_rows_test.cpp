@@ -246,5 +246,17 @@ TEST(FixedFilterImages, ApplyTheirMasksTo16u) {
   FOR_EACH_LOWPASS_IMAGE_LAYOUT(EXPECT_IMAGE_FILTER, Lowpass5x5, kLowpass5)
 }
 
+TEST(FixedFilterImages, StayWhiteWhenTheHostRoundsUp) {
+  const TestImage<uint16_t> src(1, 1, kC1, 1);
+  src.fill(65535);
+  for (const auto& build : FIVE_BUILDS(FixedFilterLowpass3x3Image_16u_C1)) {
+    uint16_t mean = 0;
+    std::fesetround(FE_UPWARD);
+    build.call(src.data(), src.step(), &mean, 2, 1, 1);
+    std::fesetround(FE_TONEAREST);
+    EXPECT_EQ(mean, 65535) << build.name;
+  }
+}
+
 }  // namespace
 }  // namespace vantrel

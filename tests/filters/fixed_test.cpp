@@ -41,7 +41,7 @@ void forEachFilter(const std::function<void(const AnyFilter&, const TestMask&)>&
 template <class In, class Out>
 void expectMask(const auto& filter, const TestMask& mask, PixelFormat format) {
   for (const int32_t width : kTestWidths) {
-    const int32_t height = RandomInt(1, 8);
+    const int32_t height = RandomInt(1, 18);
     const TestImage<In> src(width, height, format, mask.radius());
     const TestImage<Out> dst(width, height, format);
     const auto run = [&] {
@@ -61,6 +61,17 @@ void expectMask(const auto& filter, const TestMask& mask, PixelFormat format) {
 TEST(FixedFilters, ApplyTheirMasks) {
   forEachFilter(
       [](const AnyFilter& filter, const TestMask& mask) { expectMask<uint8_t, uint8_t>(filter, mask, kAC4); });
+}
+
+TEST(FixedFilters, KeepEveryFlatValueUnderGauss) {
+  const TestImage<uint8_t> src(21, 9, kAC4, 2), dst(21, 9);
+  for (const int32_t maskCode : {Mask3x3, Mask5x5}) {
+    for (int32_t value = 0; value < 256; ++value) {
+      src.fill(uint8_t(value));
+      ASSERT_TRUE(dst.becomes([=](auto...) { return uint8_t(value); },
+                              [&] { FilterGauss(src.data(), src.step(), dst.data(), dst.step(), 21, 9, maskCode); }));
+    }
+  }
 }
 
 TEST(FixedFilters, RefuseInOrder) {

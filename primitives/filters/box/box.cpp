@@ -3,6 +3,7 @@
 
 #include "primitives/core/memory.h"
 #include "primitives/filters/box/running_sums.h"
+#include "primitives/filters/box/small_masks.h"
 #include "primitives/filters/filters.h"
 #include "primitives/filters/taps.h"
 
@@ -127,6 +128,11 @@ Status IN_BUILD(BoxFilterFixedPoint)(const uint8_t* src, int32_t srcStep, uint8_
   int32_t shift, multiplier;
   IN_BUILD(BoxReciprocalToFixed)(1 / float(maskW * maskH), &shift, &multiplier, 1);
   const uint8_t* top = windowCorner(src, srcStep, anchorX, anchorY, channels);
+  if (channels == 4 && shift <= kLargestSmallMaskShift) {
+    filterSmallMask(top, srcStep, dst, dstStep, {width, height}, {maskW, maskH}, {multiplier, shift}, sums.data());
+    return StatusOk;
+  }
+
   const int32_t columns = width + maskW - 1;
   constexpr auto colorRow = IN_BUILD(BoxRowRunningSum);
   BoxColumnSumsInit(top, sums.data(), columns, srcStep, maskH, channels);

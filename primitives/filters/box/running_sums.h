@@ -62,18 +62,10 @@ struct FixedPointMean {
   __m128i operator()(PixelSums sums) const { return __m128i((sums * multiplier + half) >> shift); }
 };
 
-// The same in one multiplication. A shift up to 18 means fewer than 128 cells, whose sums fit 15 bits.
-struct SmallMaskMean : FixedPointMean {
-  __m128i operator()(PixelSums sums) const {
-    return __m128i((PixelSums(_mm_madd_epi16(__m128i(sums), _mm_set1_epi32(multiplier))) + half) >> shift);
-  }
-};
-constexpr int32_t kLargestSmallMaskShift = 18;
+// writeMeans and slideDown once more, with a vector for each four-byte pixel.
 
-// writeMeans and slideDown once more, for the four-byte pixels that the Box effect has.
-
-template <class Mean>
-void writeFourByteMeans(const PixelSums* columns, uint8_t* dstRow, int32_t width, int32_t maskW, Mean mean) {
+inline void writeFourByteMeans(const PixelSums* columns, uint8_t* dstRow, int32_t width, int32_t maskW,
+                               FixedPointMean mean) {
   PixelSums window = {};
   for (ptrdiff_t x = 0; x < maskW - 1; ++x) window += columns[x];
   const auto nextMean = [&](ptrdiff_t x) {
@@ -97,11 +89,7 @@ void writeFourByteMeans(const PixelSums* columns, uint8_t* dstRow, int32_t width
 inline void fourByteRow(const uint8_t* entering, const uint8_t* leaving, uint8_t* dstRow, uint32_t* __restrict sums,
                         int32_t width, int32_t columns, int32_t maskW, FixedPointMean mean, bool slide) {
   sums = static_cast<uint32_t*>(__builtin_assume_aligned(sums, 16));
-  if (mean.shift <= kLargestSmallMaskShift) {
-    writeFourByteMeans(reinterpret_cast<PixelSums*>(sums), dstRow, width, maskW, SmallMaskMean{mean});
-  } else {
-    writeFourByteMeans(reinterpret_cast<PixelSums*>(sums), dstRow, width, maskW, mean);
-  }
+  writeFourByteMeans(reinterpret_cast<PixelSums*>(sums), dstRow, width, maskW, mean);
   if (!slide) return;
   for (ptrdiff_t i = 0; i < 4 * ptrdiff_t(columns); ++i) sums[i] += int16_t(entering[i] - leaving[i]);
 }

@@ -1,4 +1,4 @@
-// Convolution. The vector path needs 16-bit weights, work memory and some width; the scalar path needs nothing.
+// Convolution. The vector paths need small weights, work memory and some width; the scalar path needs nothing.
 #include "primitives/filters/convolve/convolve.h"
 
 #include "primitives/core/memory.h"
@@ -78,46 +78,69 @@ bool packWeights(Mask mask, ConvolveWeightBlock* blocks) {
   return true;
 }
 
-// The sums of one row of windows, kernel row by kernel row.
-void sumAnyWindows(const uint8_t* top, Images images, Mask mask, const ConvolveWeightBlock* blocks, int32_t* sums) {
+void convolveVector(Images images, Mask mask, Division divide, const ConvolveWeightBlock* blocks, int32_t* sums) {
   constexpr auto accumulate = IN_BUILD(ConvolveRowAccumulate_8u_AC4);
-  for (int32_t y = 0; y < mask.height; ++y) {
-    const uint8_t* srcRow = rowAt(top, images.srcStep, y);
-    accumulate(srcRow, sums, images.width, blocks + y * mask.blocksPerRow(), int32_t(mask.width), y);
+  constexpr auto scale = IN_BUILD(ConvolveRowScale_8u_AC4);
+  for (ptrdiff_t y = 0; y < images.height; ++y) {
+    for (int32_t maskY = 0; maskY < mask.height; ++maskY) {
+      const uint8_t* srcRow = rowAt(images.corner, images.srcStep, y + maskY);
+      accumulate(srcRow, sums, images.width, blocks + maskY * mask.blocksPerRow(), int32_t(mask.width), maskY);
+    }
+    scale(sums, 4 * ptrdiff_t(images.width), rowAt(images.dst, images.dstStep, y), divide.scale, divide.shift);
   }
 }
 
-// The commonest kernels are 3 x 3 with sums that fit 16 bits. They take one pass, and half the multiplications.
-bool isSmall(Mask mask) {
-  if (mask.width != 3 || mask.height != 3) return false;
-  int32_t magnitude = 0;
-  for (int i = 0; i < 9; ++i) magnitude += __builtin_abs(mask.kernel[i]);
-  return 255 * magnitude <= INT16_MAX;
+// The commonest kernels are 3 x 3 and their own mirror image both ways, and their sums fit 16 bits even when rounded.
+bool isSmallAndSymmetric(Mask mask, Division divide) {
+  if (mask.width != 3 || mask.height != 3 || divide.shift > 8) return false;
+  int64_t magnitude = 0;
+  for (int i = 0; i < 9; ++i) {
+    const int x = i % 3, y = i / 3;
+    if (mask.at(x, y) != mask.at(x % 2, y % 2)) return false;
+    magnitude += __builtin_llabs(mask.at(x, y));
+  }
+  return magnitude <= 127;
 }
 
-void sumSmallWindows(const uint8_t* top, Images images, Mask mask, int32_t* sums) {
-  int16_t weights[3][3];
-  for (int i = 0; i < 9; ++i) weights[i / 3][i % 3] = int16_t(mask.at(i % 3, i / 3));
-  alongRow<uint8_t>(4 * ptrdiff_t(images.width), [=](auto at) {
-    const auto across = [&](int y) {
-      const uint8_t* row = rowAt(top, images.srcStep, y);
-      return weights[y][0] * at.read(row) + weights[y][1] * at.read(row + 4) + weights[y][2] * at.read(row + 8);
-    };
-    at.write(C1(), sums, across(0) + across(1) + across(2));
-  });
+// sums x scale in floats, rounded by the thread's mode. A word keeps its sign in the upper half of a 32-bit lane.
+SixteenWords scaled(SixteenWords sums, float scale) {
+  const auto four = [=](__m128i inUpperHalves) {
+    return _mm_cvtps_epi32(_mm_cvtepi32_ps(inUpperHalves) * (scale / 65536));
+  };
+  const auto eight = [=](__m128i words) {
+    const __m128i zero = _mm_setzero_si128();
+    return _mm_packs_epi32(four(_mm_unpacklo_epi16(zero, words)), four(_mm_unpackhi_epi16(zero, words)));
+  };
+  return {eight(sums.low.lanes), eight(sums.high.lanes)};
 }
 
-void convolveVector(Images images, Mask mask, Division divide, const ConvolveWeightBlock* blocks, int32_t* sums) {
-  constexpr auto scale = IN_BUILD(ConvolveRowScale_8u_AC4);
-  const bool small = isSmall(mask);
+// Each column of three pixels is weighed twice, as the side of a window and as its middle: four products in all. The
+// two rows of words take 16 x (width + 2) bytes.
+template <class Divide>
+void convolveSymmetricBy(Images images, Mask mask, void* workBuffer, Divide divide) {
+  const ptrdiff_t count = 4 * ptrdiff_t(images.width), step = images.srcStep;
+  int16_t *const sides = static_cast<int16_t*>(workBuffer), *const middles = sides + count + 8;
+  const SixteenWords corner = mask.at(0, 0), above = mask.at(1, 0), beside = mask.at(0, 1), centre = mask.at(1, 1);
   for (ptrdiff_t y = 0; y < images.height; ++y) {
-    const uint8_t* top = rowAt(images.corner, images.srcStep, y);
-    if (small) {
-      sumSmallWindows(top, images, mask, sums);
-    } else {
-      sumAnyWindows(top, images, mask, blocks, sums);
-    }
-    scale(sums, 4 * ptrdiff_t(images.width), rowAt(images.dst, images.dstStep, y), divide.scale, divide.shift);
+    coverWithGroups<16>(count + 8, [=, top = rowAt(images.corner, step, y)](ptrdiff_t i) {
+      const SixteenElements at = {i};
+      const SixteenWords outer = at.read(top) + at.read(top + 2 * step), inner = at.read(top + step);
+      at.write(C1(), sides, corner * outer + beside * inner);
+      at.write(C1(), middles, above * outer + centre * inner);
+    });
+    coverWithGroups<16>(count, [=, dstRow = rowAt(images.dst, images.dstStep, y)](ptrdiff_t i) {
+      const SixteenElements at = {i};
+      at.write(AC4(), dstRow, divide(at.read(sides) + at.read(middles + 4) + at.read(sides + 8)));
+    });
+  }
+}
+
+void convolveSymmetric(Images images, Mask mask, Division divide, void* workBuffer) {
+  if (divide.shift == 0) {
+    convolveSymmetricBy(images, mask, workBuffer, [=](SixteenWords sums) { return scaled(sums, divide.scale); });
+  } else {
+    convolveSymmetricBy(images, mask, workBuffer,
+                        [=](SixteenWords sums) { return shiftToNearestEven(sums, divide.shift); });
   }
 }
 
@@ -129,12 +152,15 @@ int32_t IN_BUILD(ConvolveWorker)(const uint8_t* src, int32_t srcStep, uint8_t* d
   const Mask mask = {kernel, kernelW, kernelH};
   const uint8_t* corner = rowAt(src, srcStep, anchorY - (mask.height - 1)) + 4 * (anchorX - (mask.width - 1));
   const Images images = {corner, srcStep, dst, dstStep, width, height};
+  const Division divide(divisor);
+  const bool vectors = kernelW >= 3 && width >= 4 && workBuffer;
   auto* blocks = static_cast<ConvolveWeightBlock*>(workBuffer);
-  if (kernelW >= 3 && width >= 4 && blocks && packWeights(mask, blocks)) {
-    auto* sums = reinterpret_cast<int32_t*>(blocks + mask.width * mask.height);
-    convolveVector(images, mask, Division(divisor), blocks, sums);
+  if (vectors && isSmallAndSymmetric(mask, divide)) {
+    convolveSymmetric(images, mask, divide, workBuffer);
+  } else if (vectors && packWeights(mask, blocks)) {
+    convolveVector(images, mask, divide, blocks, reinterpret_cast<int32_t*>(blocks + mask.width * mask.height));
   } else {
-    convolveScalar(images, mask, Division(divisor));
+    convolveScalar(images, mask, divide);
   }
   return 0;
 }

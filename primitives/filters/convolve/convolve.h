@@ -1,5 +1,5 @@
 // What FilterConvolve is made of: a worker, kernels that form rows of 32-bit sums, and kernels that scale such rows.
-// They come in five builds and check nothing. The worker runs the two 8u AC4 kernels.
+// They come in five builds and check nothing. The worker runs the two 8u AC4 kernels, unless it has a shorter way.
 #pragma once
 
 #include <cstddef>

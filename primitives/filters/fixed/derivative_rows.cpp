@@ -33,12 +33,12 @@ constexpr auto kSmooth5 = [](auto w) { return smooth5(w, Term::Far); };
 
 void smoothFloatsAcross(const void* srcRow, void* dstRow, ptrdiff_t count) {
   const uintptr_t phase = uintptr_t(srcRow) % 16;
+  const auto lastTerm = [=](Place place) {
+    if ((phase == 0 || phase == 12) && place != Place::Single) return Term::Near;
+    return phase == 8 && place == Place::SecondHalf ? Term::Middle : Term::Far;
+  };
   applyTaps<float, C1>(static_cast<const float*>(srcRow), sizeof(float), static_cast<float*>(dstRow), count,
-                       [=](auto w) {
-                         if ((phase == 0 || phase == 12) && w.at.place() != Place::Single)
-                           return smooth5(w, Term::Near);
-                         return smooth5(w, phase == 8 && w.at.place() == Place::SecondHalf ? Term::Middle : Term::Far);
-                       });
+                       [=](auto w) { return smooth5(w, lastTerm(w.at.place())); });
 }
 
 void smoothFloatsDown(const void* const (&rows)[5], void* dstRow, ptrdiff_t count) {

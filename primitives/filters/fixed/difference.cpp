@@ -21,10 +21,7 @@ void differenceRow(const uint8_t* src1, const uint8_t* src2, uint8_t* dst, ptrdi
 // Applies a formula to sixteen bytes in 16 bits, and limits its results to 255.
 template <class Formula>
 auto inWords(Formula formula) {
-  return [=](__m128i bytes) {
-    const WordLanes words = formula(WordLanes(widenLow(bytes), widenHigh(bytes)));
-    return _mm_packus_epi16(words.low, words.high);
-  };
+  return [=](__m128i bytes) { return toBytes(formula(toWords(bytes))); };
 }
 
 // The fill exists for SSE2 and SSSE3; the later builds use the SSE2 one.
@@ -38,12 +35,12 @@ void IN_BUILD(FixedFilterDiffRow_8u_AC4)(const uint8_t* src1, const uint8_t* src
 
 void IN_BUILD(FixedFilterDiffRowShiftRight_8u_AC4)(const uint8_t* src1, const uint8_t* src2, uint8_t* dst,
                                                    ptrdiff_t bytes, int32_t shift) {
-  differenceRow(src1, src2, dst, bytes, inWords([=](WordLanes words) { return shiftToNearestEven(words, shift); }));
+  differenceRow(src1, src2, dst, bytes, inWords([=](SixteenWords words) { return shiftToNearestEven(words, shift); }));
 }
 
 void IN_BUILD(FixedFilterDiffRowShiftLeft_8u_AC4)(const uint8_t* src1, const uint8_t* src2, uint8_t* dst,
                                                   ptrdiff_t bytes, int32_t shift) {
-  differenceRow(src1, src2, dst, bytes, inWords([=](WordLanes words) { return words * (1 << shift); }));
+  differenceRow(src1, src2, dst, bytes, inWords([=](SixteenWords words) { return words * (1 << shift); }));
 }
 
 void IN_BUILD(FixedFilterDiffRowSaturate_8u_AC4)(const uint8_t* src1, const uint8_t* src2, uint8_t* dst,

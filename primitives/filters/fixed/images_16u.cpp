@@ -35,8 +35,8 @@ int32_t windowSum(const ImageFilter& filter, const uint16_t* centre, int32_t src
   int32_t sum = 0;
   for (int32_t y = -filter.radius; y <= filter.radius; ++y) {
     for (int32_t x = -filter.radius; x <= filter.radius; ++x) {
-      sum +=
-          filter.weights[__builtin_abs(y)][__builtin_abs(x)] * load<uint16_t>(rowAt(centre, srcStep, y) + x * stride);
+      const int32_t weight = filter.weights[__builtin_abs(y)][__builtin_abs(x)];
+      sum += weight * load<uint16_t>(rowAt(centre, srcStep, y) + x * stride);
     }
   }
   return sum;
@@ -46,7 +46,7 @@ void filterRow(const ImageFilter& filter, const uint16_t* src, int32_t srcStep, 
                int32_t stride, int32_t channels) {
   for (ptrdiff_t pixel = 0; pixel < ptrdiff_t(width) * stride; pixel += stride) {
     for (ptrdiff_t i = pixel; i < pixel + channels; ++i) {
-      store(dst + i, uint16_t(filter.result(windowSum(filter, src + i, srcStep, stride))));
+      store(dst + i, saturate<uint16_t>(filter.result(windowSum(filter, src + i, srcStep, stride))));
     }
   }
 }

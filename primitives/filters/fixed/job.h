@@ -2,6 +2,7 @@
 #pragma once
 
 #include "primitives/core/float_modes.h"
+#include "primitives/core/memory.h"
 #include "primitives/core/numbers.h"
 #include "primitives/filters/fixed/fixed.h"
 
@@ -32,6 +33,9 @@ struct FixedFilterJob {
   void* dst;
   int32_t dstStep, width, height, type, channelCode;
 
+  // The format of the primitives.
+  bool isColorBytes() const { return type == FixedType8u && channelCode == FixedChannelsAC4; }
+
   int64_t pixelElements() const { return channelCode == FixedChannelsC4 ? 4 : channelCode; }
   int64_t elementBytes() const { return type == FixedType16s ? 2 : type == FixedType32f ? 4 : 1; }
   int64_t workElementBytes() const { return elementBytes() == 1 ? 2 : 4; }
@@ -49,6 +53,16 @@ struct FixedFilterJob {
     return columns * pixelElements() * workElementBytes();
   }
 };
+
+// Runs work(buffer) between what every worker does first and last.
+template <class Work>
+Status withWorkBuffer(int64_t bytes, Work work) {
+  const WorkBuffer<> buffer(bytes);
+  if (!buffer) return StatusNoMemory;
+  work(buffer.data());
+  IN_BUILD(FixedFilterFence)();
+  return StatusOk;
+}
 
 // Integer results that pass through floats must not depend on the host's rounding mode; float results follow it.
 template <class Work>

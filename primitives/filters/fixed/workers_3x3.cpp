@@ -1,20 +1,22 @@
 // The workers of the 3 x 3 filters and their tables. Each row of results takes one loader call and one kernel call.
-#include "primitives/core/memory.h"
+#include "primitives/filters/fixed/byte_gauss_3x3.h"
 #include "primitives/filters/fixed/job.h"
 
 namespace vantrel {
 namespace {
 
 template <class Kernel>
-Status filter3x3(const FixedFilterJob& job, FixedFilterRowLoader* loader, Kernel* kernel, int64_t workBytes) {
-  const WorkBuffer<> work(workBytes);
-  if (!work) return StatusNoMemory;
-  for (ptrdiff_t y = 0; y < job.height; ++y) {
-    loader(job.srcRow(y - 1, 1), work.data(), job.rowElements(1), job.srcStep);
-    runKernel(kernel, job, work.data(), y);
+void filterRowsFrom(int32_t top, const FixedFilterJob& job, FixedFilterRowLoader* loader, Kernel* kernel,
+                    void* workRow) {
+  for (ptrdiff_t y = top; y < job.height; ++y) {
+    loader(job.srcRow(y - 1, 1), workRow, job.rowElements(1), job.srcStep);
+    runKernel(kernel, job, workRow, y);
   }
-  IN_BUILD(FixedFilterFence)();
-  return StatusOk;
+}
+
+template <class Kernel>
+Status filter3x3(const FixedFilterJob& job, FixedFilterRowLoader* loader, Kernel* kernel, int64_t workBytes) {
+  return withWorkBuffer(workBytes, [&](void* workRow) { filterRowsFrom(0, job, loader, kernel, workRow); });
 }
 
 }  // namespace
@@ -83,8 +85,12 @@ FixedFilterRowKernel* const IN_BUILD(gFixedFilterGauss3x3KernelTable)[] = {nullp
 Status IN_BUILD(FixedFilterGaussWorker3x3)(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width,
                                            int32_t height, int32_t type, int32_t channelCode) {
   const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
-  return filter3x3(job, IN_BUILD(gFixedFilterGauss3x3LoaderTable)[2 * type + 1],
-                   IN_BUILD(gFixedFilterGauss3x3KernelTable)[4 * type + channelCode], job.workRowBytes(1));
+  const auto loader = IN_BUILD(gFixedFilterGauss3x3LoaderTable)[2 * type + 1];
+  const auto kernel = IN_BUILD(gFixedFilterGauss3x3KernelTable)[4 * type + channelCode];
+  return withWorkBuffer(job.workRowBytes(1), [&](void* workRow) {
+    const int32_t rowsDone = gaussInBytes(job);
+    filterRowsFrom(rowsDone, job, loader, kernel, workRow);
+  });
 }
 
 FixedFilterRowLoader* const IN_BUILD(gFixedFilterLowpass3x3LoaderTable)[] = {COLUMN_SUM_LOADERS};

@@ -1,19 +1,23 @@
 // The workers of the 5 x 5 filters and their tables. Both kinds take in one new source row per row of results.
-#include "primitives/core/memory.h"
 #include "primitives/filters/fixed/job.h"
+#include "primitives/filters/fixed/strips_5x5.h"
 
 namespace vantrel {
 namespace {
 
 // Laplace and Gauss. The outer taps of a source row are needed for five rows of results, the inner ones for four and
 // the centre ones for three, so three rings of as many rows hold all that is alive.
-Status filterByTapRows(const FixedFilterJob& job, FixedFilter5x5RowFunction* makeTaps, FixedFilter5x5Kernel* kernel) {
-  const int64_t rowBytes = roundUp(job.rowElements(), 16) * job.workElementBytes();
-  const WorkBuffer<> rings((5 + 4 + 3) * rowBytes);
-  if (!rings) return StatusNoMemory;
-  const auto outer = [&](ptrdiff_t y) { return rowAt(rings.data(), rowBytes, (y + 2) % 5); };
-  const auto inner = [&](ptrdiff_t y) { return rowAt(rings.data(), rowBytes, 5 + (y + 2) % 4); };
-  const auto centre = [&](ptrdiff_t y) { return rowAt(rings.data(), rowBytes, 9 + (y + 2) % 3); };
+constexpr int kTapRows = 5 + 4 + 3;
+
+int64_t tapRowBytes(const FixedFilterJob& job) { return roundUp(job.rowElements(), 16) * job.workElementBytes(); }
+
+void filterByTapRows(const FixedFilterJob& job, int32_t flag, void* rings) {
+  const auto makeTaps = IN_BUILD(gFixedFilter5x5LoadTable)[8 * job.type + 4 * flag + job.channelCode];
+  const auto kernel = IN_BUILD(gFixedFilter5x5KernelTable)[4 * job.type + 2 * flag + job.channelCode / 4];
+  const int64_t rowBytes = tapRowBytes(job);
+  const auto outer = [&](ptrdiff_t y) { return rowAt(rings, rowBytes, (y + 2) % 5); };
+  const auto inner = [&](ptrdiff_t y) { return rowAt(rings, rowBytes, 5 + (y + 2) % 4); };
+  const auto centre = [&](ptrdiff_t y) { return rowAt(rings, rowBytes, 9 + (y + 2) % 3); };
   const auto takeIn = [&](ptrdiff_t y) {
     makeTaps(job.srcRow(y, 2), outer(y), inner(y), centre(y), job.rowElements());
   };
@@ -23,22 +27,30 @@ Status filterByTapRows(const FixedFilterJob& job, FixedFilter5x5RowFunction* mak
     takeIn(y + 2);
     kernel(outer(y - 2), inner(y - 1), centre(y), inner(y + 1), outer(y + 2), job.dstRow(y), job.rowElements());
   }
-  IN_BUILD(FixedFilterFence)();
-  return StatusOk;
+}
+
+Status filterByLaplaceOrGauss(const FixedFilterJob& job, int32_t flag) {
+  return withWorkBuffer(kTapRows * tapRowBytes(job), [&](void* work) {
+    if (!suitsColorStrips(job)) {
+      filterByTapRows(job, flag, work);
+    } else if (flag == FlagGauss) {
+      filterColorStrips<Gauss<uint8_t>>(job, work);
+    } else {
+      filterColorStrips<Laplace<uint8_t>>(job, work);
+    }
+  });
 }
 
 // High-pass and low-pass.
 template <class Kernel>
 Status filterByColumnSums(const FixedFilterJob& job, const FixedFilterColSum5Tables<Kernel>& tables, Kernel* kernel) {
-  const WorkBuffer<> sums(job.workRowBytes(2));
-  if (!sums) return StatusNoMemory;
-  tables.init[job.type](job.srcRow(-2, 2), sums.data(), job.rowElements(2), job.srcStep);
-  for (ptrdiff_t y = 0; y < job.height; ++y) {
-    runKernel(kernel, job, sums.data(), y);
-    if (y + 1 < job.height) tables.slide[job.type](job.srcRow(y - 2, 2), sums.data(), job.rowElements(2), job.srcStep);
-  }
-  IN_BUILD(FixedFilterFence)();
-  return StatusOk;
+  return withWorkBuffer(job.workRowBytes(2), [&](void* sums) {
+    tables.init[job.type](job.srcRow(-2, 2), sums, job.rowElements(2), job.srcStep);
+    for (ptrdiff_t y = 0; y < job.height; ++y) {
+      runKernel(kernel, job, sums, y);
+      if (y + 1 < job.height) tables.slide[job.type](job.srcRow(y - 2, 2), sums, job.rowElements(2), job.srcStep);
+    }
+  });
 }
 
 constexpr FixedFilterRowKernel* kLowpassC4Kernels[] = {BY_TYPE(Lowpass5x5Row, _C4)};
@@ -74,10 +86,8 @@ Status IN_BUILD(FixedFilterLaplaceGaussWorker5x5)(const void* src, int32_t srcSt
                                                   int32_t width, int32_t height, int32_t flag, int32_t type,
                                                   int32_t channelCode) {
   const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
-  const auto makeTaps = IN_BUILD(gFixedFilter5x5LoadTable)[8 * type + 4 * flag + channelCode];
-  const auto kernel = IN_BUILD(gFixedFilter5x5KernelTable)[4 * type + 2 * flag + channelCode / 4];
   return roundingToNearestIf(flag == FlagGauss && type != FixedType32f,
-                             [&] { return filterByTapRows(job, makeTaps, kernel); });
+                             [&] { return filterByLaplaceOrGauss(job, flag); });
 }
 
 const FixedFilterColSum5Tables<FixedFilterHipass5x5RowFunction> IN_BUILD(gFixedFilterHipass5x5Tables) = {
