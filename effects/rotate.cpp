@@ -1,6 +1,8 @@
 // The Rotate effect: it turns the frame into an image of its own, and resizes that back into the frame.
 #include "effects/rotate.h"
 
+#include <algorithm>
+
 #include "primitives/resize/resize.h"
 #include "primitives/warp/warp.h"
 
@@ -18,6 +20,23 @@ void clearAround(Frame frame, ImageRect picture) {
     from = left + 4 * ptrdiff_t(picture.width);
   }
   memset(from, 0, frame.row(frame.height) - from);
+}
+
+struct Point {
+  double x, y;
+};
+
+// Clears at least the pixels that lie within one pixel of a line that is not horizontal.
+void clearAlong(Frame image, Point a, Point b) {
+  const double top = std::min(a.y, b.y), bottom = std::max(a.y, b.y), slope = (b.x - a.x) / (b.y - a.y);
+  const auto xAt = [=](double y) { return a.x + (clamp(y, top, bottom) - a.y) * slope; };
+  const int32_t lastRow = std::min(int32_t(bottom) + 2, image.height - 1);
+  for (int32_t y = std::max(int32_t(top) - 1, 0); y <= lastRow; ++y) {
+    const double xAbove = xAt(y - 1), xBelow = xAt(y + 1);
+    const int32_t left = std::max(int32_t(std::min(xAbove, xBelow)) - 1, 0);
+    const int32_t right = std::min(int32_t(std::max(xAbove, xBelow)) + 2, image.width - 1);
+    if (left <= right) memset(image.row(y) + 4 * left, 0, 4 * (right - left + 1));
+  }
 }
 
 }  // namespace
@@ -59,16 +78,29 @@ bool Rotate::setUp(ImageSize frame) {
   return true;
 }
 
+// A picture overwrites the one before, except along slanted edges: there it is blended with what the image holds.
+void Rotate::clearEdges(ImageSize frame) {
+  if (angle % 90 == 0 || frame.width < 2 || frame.height < 2) return;
+  const auto turned = [&](int32_t x, int32_t y) {
+    RotateBound pixel;
+    GetRotateBound({x, y, 1, 1}, pixel, angle, xShift, yShift);
+    return Point{pixel[0][0], pixel[0][1]};
+  };
+  const int32_t right = frame.width - 1, bottom = frame.height - 1;
+  const Point corners[] = {turned(0, 0), turned(right, 0), turned(right, bottom), turned(0, bottom)};
+  const Frame image = {boundImage.data(), bound.width, bound.height};
+  for (int i = 0; i < 4; ++i) clearAlong(image, corners[i], corners[(i + 1) % 4]);
+}
+
 void Rotate::ProcessFrame(Frame frame) {
-  if (!setUp(frame.size())) return;
+  if (frame.step() == 0 || !setUp(frame.size())) return;
   if (bound.width == 0) return clearAround(frame, {});
 
-  // Slanted edges are blended with what the image holds. An upright picture overwrites the last one instead.
-  if (angle % 90 != 0) memset(boundImage.data(), 0, boundImage.bytes());
+  clearEdges(frame.size());
   const Status turned =
       RotateImage(frame.pixels, frame.size(), frame.step(), wholeOf(frame.size()), boundImage.data(), boundImage.step(),
                   wholeOf(bound), angle, xShift, yShift, InterpolationLinear | InterpolationFlagSmoothEdge);
-  if (turned == StatusNoMemory || turned == StatusBadSize) return;
+  if (turned == StatusNoMemory) return;
 
   clearAround(frame, fit);
   ResizeImage(boundImage.data(), bound, boundImage.step(), wholeOf(bound), frame.row(fit.y) + 4 * fit.x, frame.step(),

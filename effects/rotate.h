@@ -16,6 +16,7 @@ class Rotate final : public Effect<Rotate> {
  private:
   bool setUp(ImageSize frame);
   void fitInto(ImageSize frame);
+  void clearEdges(ImageSize frame);
 
   int32_t angle = 60;  // in degrees
 

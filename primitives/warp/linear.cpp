@@ -61,20 +61,10 @@ void warpBytesAsFloats(const WarpJob<uint8_t>& job) {
   });
 }
 
-template <class L>
-void warpInRuns(const WarpJob<uint8_t>& job) {
-  const RunBlender<L> blender(job);
-  forEachSpan(job, [&](Walk walk) {
-    while (walk.remaining() > 0) {
-      if (!blender.blendRun(walk)) samplePixels(job, walk, kGroupPixels, sampleBytes);
-    }
-  });
-}
-
 [[gnu::noinline]] void warpLinear(const WarpJob<uint8_t>& job) {
   const PixelShape shape = job.dst.shape;
-  if (shape == kShapeOf<AC4> && suitsGroups(job.src)) return warpInRuns<AC4>(job);
-  if (shape == kShapeOf<C4> && suitsGroups(job.src)) return warpInRuns<C4>(job);
+  if (shape == kShapeOf<AC4> && suitsRuns(job)) return RunBlender<AC4, sampleBytes>(job).blendAll();
+  if (shape == kShapeOf<C4> && suitsRuns(job)) return RunBlender<C4, sampleBytes>(job).blendAll();
   // SSE4.1 and AVX leave fixed point for a single channel.
   if (shape == kShapeOf<C1> && kRules >= Rules::Sse41) return warpBytesAsFloats(job);
   sampleAllPixels(job, sampleBytes);

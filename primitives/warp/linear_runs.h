@@ -1,167 +1,157 @@
-// The road of the Rotate and Shear effects: bilinear blending of four-byte pixels, eight at a time. It gives the
-// bytes of mixBytes in linear.cpp.
+// The road of the Rotate and Shear effects: a bilinear warp of four-byte pixels, in runs of predicted groups. The walk
+// computes only the pixels at the source's edge and those whose prediction is in doubt.
 #pragma once
 
-#include "primitives/core/simd.h"
-#include "primitives/warp/walk.h"
+#include "primitives/warp/prediction.h"
 
 namespace vantrel {
 namespace {
 
-constexpr int kWeightBits = 14, kWeightOne = 1 << kWeightBits;
+// A span on its way through the runs.
+struct Track {
+  double xAt(ptrdiff_t column) const { return span.x + double(column - span.column) * span.dx; }
+  double yAt(ptrdiff_t column) const { return span.y + double(column - span.column) * span.dy; }
 
-// A run is located first and blended afterwards, group by group.
-constexpr ptrdiff_t kGroupPixels = 8, kRunGroups = 32;
-
-// Where the eight pixels of a group come from. Each coordinate is rounded to 14 fraction bits; where that carries into
-// the next pixel, the weight 0 there blends to the same byte as the full weight here.
-struct Group {
-  int32_t upperLeft[kGroupPixels];  // the first of the four samples, in pixels from the source's origin
-  __m128i xWeights, yWeights;       // doubled
+  Walk span;
+  Walk walk;            // follows only as far as it is needed
+  ptrdiff_t next, end;  // the columns that are left to predict
+  int32_t drift;        // driftOf(span), rounded up
 };
 
-// Lanes 0 and 2, or 1 and 3, of a and then of b.
-inline __m128i evenLanes(__m128i a, __m128i b) { return __m128i(_mm_shuffle_ps(__m128(a), __m128(b), 0x88)); }
-inline __m128i oddLanes(__m128i a, __m128i b) { return __m128i(_mm_shuffle_ps(__m128(a), __m128(b), 0xDD)); }
-
-// A walk with x and y in two lanes.
-struct PointWalk {
-  __m128d point, step, lastTaken;
-
-  // The next two points in fixed point: x, y, x, y.
-  __m128i takeTwo() {
-    // A sum with this has 2^-14 as its last bit: adding rounds, and leaves the fixed-point number in the low half.
-    constexpr double kShift = 0x1.8p38;
-    const __m128d first = point;
-    lastTaken = first + step;
-    point = lastTaken + step;
-    return evenLanes(__m128i(first + kShift), __m128i(lastTaken + kShift));
-  }
-};
-
-// The fractions of eight coordinates, times two, in 16-bit lanes.
-inline __m128i doubledFractions(__m128i low, __m128i high) {
-  const __m128i fraction = _mm_set1_epi32(kWeightOne - 1), weights = _mm_packs_epi32(low & fraction, high & fraction);
-  return _mm_add_epi16(weights, weights);
+// A row's pixels are counted in a 16-bit lane, and the pattern must fit its fixed point.
+inline bool suitsRuns(const WarpJob<uint8_t>& job) {
+  const ptrdiff_t step = job.src.pixels.step;
+  return step > 0 && step % 4 == 0 && step / 4 < UINT16_MAX && fabs(job.inverse.c00) + fabs(job.inverse.c10) < 0x1p16;
 }
 
-inline void takeGroup(PointWalk& walk, int32_t rowPixels, Group& group) {
-  const auto places = [=](__m128i a, __m128i b) {
-    const __m128i indices = _mm_packs_epi32(_mm_srli_epi32(a, kWeightBits), _mm_srli_epi32(b, kWeightBits));
-    return _mm_madd_epi16(indices, _mm_set1_epi32(rowPixels << 16 | 1));
-  };
-  const __m128i a = walk.takeTwo(), b = walk.takeTwo(), c = walk.takeTwo(), d = walk.takeTwo();
-  store16(group.upperLeft, places(a, b));
-  store16(group.upperLeft + 4, places(c, d));
-  group.xWeights = doubledFractions(evenLanes(a, b), evenLanes(c, d));
-  group.yWeights = doubledFractions(oddLanes(a, b), oddLanes(c, d));
-}
-
-// The left and right samples of a group in one source row. Each vector has two channels of all eight pixels.
-struct Samples {
-  __m128i left[2], right[2];
-};
-
-inline Samples gather(const uint8_t* row, const Group& group) {
-  const auto two = [&](int k) {
-    return _mm_unpacklo_epi16(load8(row + 4 * ptrdiff_t(group.upperLeft[k])),
-                              load8(row + 4 * ptrdiff_t(group.upperLeft[k + 1])));
-  };
-  const __m128i a = two(0), b = two(2), c = two(4), d = two(6);
-  const __m128i leftAB = _mm_unpacklo_epi32(a, b), rightAB = _mm_unpackhi_epi32(a, b);
-  const __m128i leftCD = _mm_unpacklo_epi32(c, d), rightCD = _mm_unpackhi_epi32(c, d);
-  return {{_mm_unpacklo_epi64(leftAB, leftCD), _mm_unpackhi_epi64(leftAB, leftCD)},
-          {_mm_unpacklo_epi64(rightAB, rightCD), _mm_unpackhi_epi64(rightAB, rightCD)}};
-}
-
-// (a (16384 - w) + b w) >> 8 is 64 a + ((b - a) w >> 8).
-template <int Channel>
-__m128i blendAlongRow(const Samples& samples, __m128i doubledWeights) {
-  const auto bytes = [](__m128i pairs) {
-    return Channel % 2 ? _mm_srli_epi16(pairs, 8) : pairs & _mm_set1_epi16(0xFF);
-  };
-  const __m128i a = bytes(samples.left[Channel / 2]), b = bytes(samples.right[Channel / 2]);
-  return _mm_add_epi16(_mm_slli_epi16(a, 6), _mm_mulhi_epi16(_mm_slli_epi16(_mm_sub_epi16(b, a), 7), doubledWeights));
-}
-
-// (top (16384 - w) + bottom w + 2^19) >> 20 is (top + ((bottom - top) w >> 14) + 32) >> 6.
-template <int Channel>
-__m128i blendChannel(const Samples& upper, const Samples& lower, const Group& group) {
-  const __m128i top = blendAlongRow<Channel>(upper, group.xWeights);
-  const __m128i rise = _mm_sub_epi16(blendAlongRow<Channel>(lower, group.xWeights), top);
-  const __m128i part = _mm_mulhi_epi16(_mm_add_epi16(rise, rise), group.yWeights);
-  return _mm_srli_epi16(_mm_add_epi16(_mm_add_epi16(top, _mm_set1_epi16(32)), part), 6);
-}
-
-template <class L>
-void blendGroup(const Samples& upper, const Samples& lower, const Group& group, uint8_t* to) {
-  // The first and the second half of each pixel.
-  const __m128i first = blendChannel<0>(upper, lower, group) | _mm_slli_epi16(blendChannel<1>(upper, lower, group), 8);
-  __m128i second = blendChannel<2>(upper, lower, group);
-  if constexpr (!L::kKeepsFourth) second |= _mm_slli_epi16(blendChannel<3>(upper, lower, group), 8);
-  const __m128i kept = fourPixels(L::kKeepsFourth ? ~kColorBytes : 0);
-  store16(to, _mm_unpacklo_epi16(first, second) | (load16(to) & kept));
-  store16(to + 16, _mm_unpackhi_epi16(first, second) | (load16(to + 16) & kept));
-}
-
-// Groups count pixels in signed 16-bit lanes.
-inline bool suitsGroups(const SampleSource<uint8_t>& src) {
-  const ptrdiff_t step = src.pixels.step;
-  return step > 0 && step % 4 == 0 && step / 4 <= INT16_MAX && src.maxX <= INT16_MAX && src.maxY <= INT16_MAX;
-}
-
-// Blends runs of a job whose source suits groups. L is AC4 or C4.
-template <class L>
+// Does a job that suits runs. L is AC4 or C4; `sample` computes one pixel at a point of the walk.
+template <class L, auto sample>
 class RunBlender {
  public:
-  explicit RunBlender(const WarpJob<uint8_t>& job)
-      : src(job.src.pixels.address(0)),
-        srcStep(job.src.pixels.step),
-        dst(job.dst),
-        limit(__m128d{double(job.src.maxX), double(job.src.maxY)} - 1.0 / kWeightOne),
-        srcAhead(truncateToInt(kRowsAhead * job.inverse.c11) * srcStep +
-                 truncateToInt(kRowsAhead * job.inverse.c01) * ptrdiff_t(4)),
-        dstAhead(kRowsAhead * job.dst.step) {}
-
-  // Moves the walk on by as many whole groups as a run has. False, with nothing done, if there is none, or if they
-  // reach the source's last column or row. A span often ends there, so its last pixel is left to the caller.
-  bool blendRun(Walk& walk) const {
-    const ptrdiff_t count = minOf((walk.remaining() - 1) / kGroupPixels, kRunGroups);
-    const __m128d start = {walk.x, walk.y};
-    PointWalk points = {start, {walk.dx, walk.dy}, start};
-    Group groups[kRunGroups];
-    for (ptrdiff_t g = 0; g < count; ++g) takeGroup(points, int32_t(srcStep / 4), groups[g]);
-    if (count == 0 || !isInside(start) || !isInside(points.lastTaken)) return false;
-
-    blendGroups(groups, count, dst.at(walk.column, walk.row).address(0));
-    walk.column += count * kGroupPixels;
-    walk.x = points.point[0];
-    walk.y = points.point[1];
-    return true;
-  }
-
- private:
-  // A turned row crosses the source's rows, which no processor foresees: each group asks for the memory of the one
-  // this far below it.
-  static constexpr ptrdiff_t kRowsAhead = 8;
-
-  bool isInside(__m128d point) const {
-    return _mm_movemask_pd(_mm_and_pd(_mm_cmpge_pd(point, _mm_setzero_pd()), _mm_cmple_pd(point, limit))) == 3;
-  }
-
-  void blendGroups(const Group* groups, ptrdiff_t count, uint8_t* to) const {
-    for (const Group* group = groups; group < groups + count; ++group, to += 4 * kGroupPixels) {
-      for (int k = 0; k < kGroupPixels; k += 2) prefetch(src, srcAhead + 4 * ptrdiff_t(group->upperLeft[k]));
-      prefetch(to, dstAhead);
-      blendGroup<L>(gather(src, *group), gather(src + srcStep, *group), *group, to);
+  explicit RunBlender(const WarpJob<uint8_t>& job) : job(job), rowPixels(job.src.pixels.step / 4) {
+    const AffineCoeffs& m = job.inverse;
+    srcAhead = truncateToInt(kRowsAhead * m.c11) * rowPixels + truncateToInt(kRowsAhead * m.c01);
+    for (int i = 0; i < kRunPixels; ++i) {
+      pattern[i / kGroupPixels].set(i % kGroupPixels, Fixed::below(i * m.c00), Fixed::below(i * m.c10), rowPixels);
     }
   }
 
-  const uint8_t* src;
-  ptrdiff_t srcStep;
-  PixelView<uint8_t> dst;
-  __m128d limit;  // the last point that can't round up to the last column or row
-  ptrdiff_t srcAhead, dstAhead;
+  void blendAll() const {
+    Track band[kBandRows];
+    ptrdiff_t rows = 0;
+    forEachSpan(job, [&](const Walk& span) {
+      band[rows++] = trackOf(span);
+      if (rows < kBandRows) return;
+      blendBand(band, band + rows);
+      rows = 0;
+    });
+    blendBand(band, band + rows);
+  }
+
+ private:
+  // A turned row crosses the source's rows, which no processor foresees. So that they stay in the cache, a band of
+  // rows is done in strips one run wide, and each group asks for the memory of the one a few rows below it.
+  static constexpr ptrdiff_t kRunGroups = 32, kRunPixels = kRunGroups * kGroupPixels, kBandRows = 64, kRowsAhead = 4;
+
+  // Whether a predicted point has all four samples in the source, even if it is off by a quarter of a weight's step.
+  bool isInside(const Track& track, ptrdiff_t column) const {
+    const auto within = [](double coord, int32_t max) {
+      return coord >= -0.25 / kWeightOne && coord <= max - 1.0 / kWeightOne;
+    };
+    return within(track.xAt(column), job.src.maxX) && within(track.yAt(column), job.src.maxY);
+  }
+
+  // Either at least a group is to be predicted, or nothing.
+  Track trackOf(const Walk& span) const {
+    const Track unpredicted = {span, span, span.column, span.column, 0};
+    const double drift = driftOf(span);
+    if (!(drift < Fixed::kWeightStep / 16)) return unpredicted;
+
+    Track track = {span, span, span.column, span.last + 1, int32_t(drift) + 1};
+    while (track.next < track.end && !isInside(track, track.next)) ++track.next;
+    while (track.next < track.end && !isInside(track, track.end - 1)) --track.end;
+    return track.end - track.next >= kGroupPixels ? track : unpredicted;
+  }
+
+  void blendBand(Track* first, Track* end) const {
+    ptrdiff_t left = PTRDIFF_MAX, right = PTRDIFF_MIN;
+    for (Track* track = first; track < end; ++track) {
+      blendHead(*track);
+      left = minOf(left, track->next);
+      right = maxOf(right, track->end);
+    }
+    for (ptrdiff_t strip = left; strip < right; strip += kRunPixels) {
+      for (Track* track = first; track < end; ++track) {
+        const ptrdiff_t groups = (minOf(track->end, strip + kRunPixels) - track->next) / kGroupPixels;
+        if (groups > 0) blendRun(*track, groups);
+      }
+    }
+    for (Track* track = first; track < end; ++track) walkOver(*track, track->end, track->span.last + 1);
+  }
+
+  // Leaves whole groups. The odd pixels get a group of their own, which overlaps the next one.
+  void blendHead(Track& track) const {
+    walkOver(track, track.span.column, track.next);
+    if (const ptrdiff_t oddPixels = (track.end - track.next) % kGroupPixels) {
+      Track overlapping = track;
+      blendRun(overlapping, 1);
+      track.next += oddPixels;
+    }
+  }
+
+  [[gnu::noinline, gnu::flatten]] void blendRun(Track& track, ptrdiff_t groups) const {
+    const RunPredictor predictor(track.xAt(track.next), track.yAt(track.next), track.drift, rowPixels);
+    GroupPrediction predictions[kRunGroups];
+    int32_t anyInDoubt = 0;
+    for (ptrdiff_t g = 0; g < groups; ++g) {
+      predictor.predict(pattern[g], predictions[g]);
+      anyInDoubt |= predictions[g].inDoubt;
+    }
+    blendGroups(predictions, groups, job.src.pixels.at(predictor.firstPixel()).address(0),
+                job.dst.at(track.next, track.span.row).address(0));
+    for (ptrdiff_t g = 0; anyInDoubt && g < groups; ++g) {
+      const ptrdiff_t column = track.next + g * kGroupPixels;
+      if (predictions[g].inDoubt) walkOver(track, column, column + kGroupPixels);
+    }
+    track.next += groups * kGroupPixels;
+  }
+
+  // A group's upper samples are fetched before the one in front of it is blended, which hides their way from memory.
+  void blendGroups(const GroupPrediction* predictions, ptrdiff_t groups, const uint8_t* from, uint8_t* to) const {
+    const uint8_t* const below = from + 4 * rowPixels;
+    const ptrdiff_t fromAhead = 4 * srcAhead, toAhead = kRowsAhead * job.dst.step;
+    GroupPlaces places;
+    const auto locate = [&](ptrdiff_t g) {
+      for (int k = 0; k < kGroupPixels; ++k) places[k] = pattern[g].whole[k] + predictions[g].carries[k];
+      for (int k = 0; k < kGroupPixels; k += 2) prefetch(from, fromAhead + 4 * places[k]);
+    };
+
+    locate(0);
+    Samples upper = gather(from, places), lower = gather(below, places);
+    for (ptrdiff_t g = 1; g < groups; ++g, to += 4 * kGroupPixels) {
+      locate(g);
+      const Samples nextUpper = gather(from, places);
+      prefetch(to, toAhead);
+      blendGroup<L>(upper, lower, predictions[g - 1].weights, to);
+      upper = nextUpper;
+      lower = gather(below, places);
+    }
+    blendGroup<L>(upper, lower, predictions[groups - 1].weights, to);
+  }
+
+  // Has the walk compute the columns from `first` to before `end`.
+  void walkOver(Track& track, ptrdiff_t first, ptrdiff_t end) const {
+    if (first == end) return;
+    Walk walk = track.walk;
+    while (walk.column < first) walk.advance();
+    samplePixels(job, walk, end - first, sample);
+    track.walk = walk;
+  }
+
+  const WarpJob<uint8_t>& job;
+  ptrdiff_t rowPixels;
+  ptrdiff_t srcAhead;  // in pixels: where the point kRowsAhead rows below a pixel lies from its own
+  GroupPattern pattern[kRunGroups];
 };
 
 }  // namespace

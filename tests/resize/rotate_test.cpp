@@ -73,6 +73,27 @@ TEST(Rotate, NoFrameShowsAnythingOfTheOneBefore) {
   }
 }
 
+TEST(Rotate, ASecondFrameHasFreshEdgesAtEveryAngle) {
+  const TestFrame white(150, 41, Pixel{255, 255, 255, 255}), frame = RandomFrame(150, 41);
+  for (int32_t angle = 0; angle <= 360; ++angle) {
+    TestEffect effect(kRotate60, {angle});
+    effect(white);
+    ASSERT_TRUE(SameFrame(effect(frame), plainlyRotated(frame, angle))) << angle;
+  }
+}
+
+TEST(Rotate, LeavesTheFrameAloneWhenMemoryRunsOutAndRecovers) {
+  const TestFrame frame = RandomFrame(40, 30);
+  for (const size_t granted : {0, 1, 2}) {  // the image, the resize's buffer, the warp's spans
+    TestEffect effect(kRotate60);
+    {
+      const AllocationWatch watch(granted);
+      EXPECT_TRUE(SameFrame(effect(frame), frame)) << granted;
+    }
+    EXPECT_TRUE(SameFrame(effect(frame), plainlyRotated(frame, 60))) << granted;
+  }
+}
+
 TEST(Rotate, LeavesAFrameAloneWhoseBoundIsTooLarge) {
   const TestFrame frame = RandomFrame(40000, 2);  // 28,284 pixels square when turned: 3 GiB
   EXPECT_TRUE(SameFrame(TestEffect(kRotate60, {45})(frame), frame));

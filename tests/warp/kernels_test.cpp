@@ -184,11 +184,30 @@ TEST(WarpKernels, BlendLongSpansOfFourBytePixelsExactly) {
       for (int round = 0; round < 8; ++round) checkKernel(tables, Linear, src, dst, randomMap(src, dst));
     }
   }
-  for (const int32_t side : {32767, 32768, 32769, 40000}) {
+  for (const int32_t side : {32767, 32768, 65534, 65535, 140000}) {
     WarpImage wide(WarpLayout_AC4, side, 2), tall(WarpLayout_AC4, 2, side), dst(WarpLayout_AC4, 64, 2);
     checkKernel(runnableTables()[0], Linear, wide, dst, {0.7, 0, side - 41.0, 0.01, 0, 0.1});
     checkKernel(runnableTables()[0], Linear, tall, dst, {0.01, 0, 0.1, 0.7, 0, side - 41.0});
   }
+}
+
+// Every few pixels these lines pass through a tie between two weights, or a hair beside it. The rounding of the walk's
+// additions, which grows along the span, then decides.
+TEST(WarpKernels, RoundWeightsAsTheWalkDoesHoweverFarItDrifts) {
+  const Tables tables = runnableTables()[0];
+  WarpImage wide(WarpLayout_C4, 40000, 2), tall(WarpLayout_C4, 2, 40000), dst(WarpLayout_C4, 30000, 1);
+  for (const double besideTie : {0.0, 0x1p-27, -0x1p-27}) {
+    for (const double step : {0.1, -0.3, 0.7}) {
+      const double start = (step > 0 ? 18000 : 39000) + 0x1p-15 + besideTie;
+      checkKernel(tables, Linear, wide, dst, {step, 0, start, 0, 0, 0.4});
+      checkKernel(tables, Linear, tall, dst, {0, 0, 0.4, step, 0, start});
+    }
+  }
+}
+
+TEST(WarpKernels, BlendSeveralBandsOfRowsAtAnyAngle) {
+  WarpImage src(WarpLayout_AC4, 250, 170), dst(WarpLayout_AC4, 300, 160);
+  for (int round = 0; round < 6; ++round) checkKernel(runnableTables()[0], Linear, src, dst, randomMap(src, dst));
 }
 
 // For the address sanitizer.
