@@ -1,8 +1,6 @@
 // The Cube effect.
 #include "effects/cube.h"
 
-#include "primitives/core/float_modes.h"
-
 namespace vantrel {
 namespace {
 
@@ -88,8 +86,6 @@ void CCube::ReleaseAll() {
 }
 
 void CCube::ProcessFrame(Frame frame) {
-  const RoundToNearestScope rounding;
-
   // One attempt per frame size.
   if (frame.width != size.width || frame.height != size.height) {
     ReleaseAll();
