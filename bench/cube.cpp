@@ -5,6 +5,7 @@
 
 namespace {
 
+constexpr uint32_t kMillisecondsPerTurn = 18850;
 uint32_t gNow;
 
 [[maybe_unused]] const bool kAdded = [] {
@@ -14,7 +15,7 @@ uint32_t gNow;
       gNow = 0;
       MeasureInCopies(state, 60, [&](Picture& frame) {
         cube.Proc(frame.pixels.data(), frame.width, frame.height);
-        gNow = degrees * 18850 / 360;
+        gNow = degrees * kMillisecondsPerTurn / 360;
       });
     });
   }

@@ -1,4 +1,4 @@
-// The rotation of a frame into its bounding box, as the Rotate effect asks for it, and the clearing of that box.
+// The rotation of a frame into its bounding box, as the Rotate effect asks for it. The time includes clearing the box.
 #include "primitives/warp/warp.h"
 
 #include <vector>

@@ -14,8 +14,9 @@ class ColorMatrixEffect : public Effect<Self> {
 
   void ProcessFrame(Frame frame) {
     frame.forEachRun([&](Frame run) {
-      for (int32_t i = 0; i < count; ++i)
+      for (int32_t i = 0; i < count; ++i) {
         ApplyColorMatrix(run.pixels, run.step(), run.width, run.height, Self::kMatrix);
+      }
     });
   }
 

@@ -60,7 +60,7 @@ bool CCube::Init() {
 
   device->SetView(graphics::LookAt(kCamera, {0, 0, 0}, {0, 1, 0}));
   device->SetProjection(graphics::Perspective(kFieldOfView, kAspect, kNearPlane, kFarPlane));
-  device->SetViewport({0, 0, size.width, size.height});
+  device->SetViewport(wholeOf(size));
   device->SetBackFaceCulling(true);
   device->SetMaxAnisotropy(4);
   SetupLight();
@@ -87,7 +87,7 @@ void CCube::ReleaseAll() {
 
 void CCube::ProcessFrame(Frame frame) {
   // One attempt per frame size.
-  if (frame.width != size.width || frame.height != size.height) {
+  if (frame.size() != size) {
     ReleaseAll();
     size = frame.size();
     if (!Init()) ReleaseAll();
@@ -98,7 +98,7 @@ void CCube::ProcessFrame(Frame frame) {
   copyRows(frame.pixels, frame.step(), texture.pixels, texture.pitch, size);
   frameTexture->Unlock();
 
-  device->Clear(0xFF000000);
+  device->Clear(kOpaqueBlack);
   UpdateWorldTransform();
   device->DrawTriangleList(*vertexBuffer, std::size(kVertices) / 3, *frameTexture);
   device->Resolve(*renderSurface);

@@ -12,7 +12,8 @@ namespace {
 template <class Coordinate>
 struct Kernels {
   CannyNonMaxRow<int16_t, int32_t, Coordinate>* inRing;
-  CannyNonMaxRowWrapped<int16_t, int32_t, Coordinate>*aboveWraps, *belowWraps;
+  CannyNonMaxRowWrapped<int16_t, int32_t, Coordinate>* aboveWraps;
+  CannyNonMaxRowWrapped<int16_t, int32_t, Coordinate>* belowWraps;
   CannyHysteresis<Coordinate>* hysteresis;
 };
 constexpr Kernels<uint16_t> kKernels16 = {IN_BUILD(CannyNonMaxRow16A), IN_BUILD(CannyNonMaxRow16B),

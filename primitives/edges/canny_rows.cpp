@@ -96,6 +96,7 @@ void IN_BUILD(CannyMagnitudeRow_32f)(const float* dx, const float* dy, float* ma
   }
 }
 
+// One suppression kernel. A last argument declares its parameter `wrapped`, under the name of the row that it brings.
 #define DEFINE_LAYOUT(name, Derivative, Magnitude, Coordinate, above, below, ...)                 \
   void IN_BUILD(name)(const Derivative* dx, const Derivative* dy, const Magnitude* magnitudes,    \
                       __VA_ARGS__ __VA_OPT__(, ) uint8_t* map, Coordinate* stack, int32_t* count, \

@@ -1,7 +1,10 @@
 // Edges: the Sobel derivatives of a gray image, and the Canny detector that turns two of them into an edge map. Steps
 // are in bytes. Nothing allocates: the caller asks for a work buffer's size and lends one, at any alignment.
 //
-// Underneath: sobel_passes.h, canny_kernels.h, and generic_row_filters.h for rows with the caller's own taps.
+//   Sobel   sobel.cpp picks an engine, which drives the passes of sobel_passes.h over the image
+//   Canny   canny.cpp runs the three stages of canny_kernels.h
+//
+// generic_row_filters.h, which no primitive reaches, has row filters with the caller's own taps.
 #pragma once
 
 #include "primitives/core/build.h"

@@ -7,7 +7,7 @@
 #include "primitives/core/pixels.h"
 #include "primitives/edges/border.h"
 
-// Each build has names of its own.
+// Each build has names of its own. NAMED takes the middle parts of the three and makes this build's.
 #if BUILD_IS(Ssse3)
 #define NAMED(ssse3, sse41, avx) SobelRowFilterGeneric##ssse3##_Ssse3
 #elif BUILD_IS(Sse41)
@@ -123,7 +123,8 @@ float sumOfThree(const float* taps, const Row& row, ptrdiff_t first) {
 
 }  // namespace
 
-// DEFINE(name, Source, {kernel, taps, channels} or other IntegerTaps, what becomes of their sum)
+// DEFINE(name, Source, taps, finish) is an integer filter: `taps` makes its IntegerTaps, as {kernel, count, channels}
+// does, and `finish` turns their sum into an output. DEFINE_N is the same for one that is told its tapCount.
 #define DEFINE(name, Source, ...)                                                             \
   void name(const Source* src, int16_t* dst, const GenericRowKernel* kernel, int32_t count) { \
     filterIntegers(src, dst, count, __VA_ARGS__);                                             \

@@ -8,7 +8,7 @@ namespace {
 
 // SSE2 has no fused passes between its row passes and its column passes.
 constexpr int32_t kFirstColumnPass = kRules == Rules::Sse2 ? 11 : 19;
-constexpr int32_t kInCache = 1;
+constexpr int32_t kInCache = 1;  // the hint that the passes get
 
 // The arguments of an engine.
 struct Job {

@@ -134,13 +134,15 @@ extern const int16_t kSobelRowFilterKernels5_Ssse3[4][8], kSobelRowTaps5_Sse41[4
 // Engines. The passes have their taps built in: of the kernels an engine reads the lengths, and the row kernel's sum
 // for the rows of BorderConst.
 
-#define SOBEL_ENGINE_PARAMS                                                                           \
-  const uint8_t *src, int32_t srcStep, int16_t *dst, int32_t dstStep, int32_t width, int32_t height,  \
-      const int16_t *rowKernel, int32_t rowLength, const int16_t *columnKernel, int32_t columnLength, \
-      int32_t borderType, uint8_t borderValue, uint8_t *buffer
+// clang-format off
+#define SOBEL_ENGINE_PARAMS                                                                                           \
+  const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, int32_t width, int32_t height,                  \
+  const int16_t* rowKernel, int32_t rowLength, const int16_t* columnKernel, int32_t columnLength, int32_t borderType, \
+  uint8_t borderValue, uint8_t* buffer
 #define SOBEL_ENGINE_ARGS                                                                                  \
   src, srcStep, dst, dstStep, width, height, rowKernel, rowLength, columnKernel, columnLength, borderType, \
-      borderValue, buffer
+  borderValue, buffer
+// clang-format on
 using SobelEngine = Status(SOBEL_ENGINE_PARAMS, int32_t rowPass, int32_t columnPass);
 PER_BUILD(SobelEngine, SobelDxEngine);
 SobelEngine SobelDyEngine_Sse2;

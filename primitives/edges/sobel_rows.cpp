@@ -68,6 +68,7 @@ void filterRow(RowTaps taps, const GrayRows& rows, ptrdiff_t y, int16_t* dst) {
 
 }  // namespace
 
+// The parameters of a SobelRowPass, and the GrayRows that they describe.
 #define ROW_PASS_PARAMS                                                                                          \
   (const uint8_t* src, int16_t* const* dstRows, uint8_t* buffer, int32_t srcStep, int32_t radius, int32_t width, \
    int32_t rowCount, int32_t borderType, uint8_t borderValue)
@@ -130,6 +131,7 @@ int32_t IN_BUILD(SobelFusedBorderRow)(const uint8_t* src, uint8_t* buffer, int32
   }
 FOR_EACH_SOBEL_FUSED_PASS(DEFINE_FUSED_PASS)
 
+// The GrayRows that the parameters of a row filter describe.
 #define ROWS_OF_FILTER(rule, length) rowsOfFilter(Border##rule, length, src, count, srcGap, borderValue, borderType)
 
 #define DEFINE_ROW_FILTER(rule, name)                                                                     \

@@ -4,6 +4,8 @@
 namespace vantrel {
 
 // clang-format off
+
+// One entry of a pass table each.
 #define ROW_PASS(name, ...) {.row = IN_BUILD(SobelRowPass##name)},
 #define OWN_COLUMN_PASS(name) {.column = IN_BUILD(SobelColPass##name)},
 
@@ -20,28 +22,30 @@ namespace vantrel {
 #define COLUMN_PASS(name) OWN_COLUMN_PASS(name)
 #endif
 
-#define PASSES                         \
-  FOR_EACH_SOBEL_ROW_PASS(ROW_PASS)    \
-  ROW_PASS(Split181)                   \
-  FOR_EACH_SOBEL_FUSED_PASS(FUSED_PASS)\
-  OWN_COLUMN_PASS(Scharr3)             \
-  COLUMN_PASS(DerivFwd3)               \
-  COLUMN_PASS(Smooth3)                 \
-  OWN_COLUMN_PASS(Smooth5)             \
-  COLUMN_PASS(DerivFwd5)               \
-  COLUMN_PASS(SecondDeriv3)            \
-  COLUMN_PASS(SecondDeriv5)            \
-  COLUMN_PASS(SplitCombine3)           \
-  OWN_COLUMN_PASS(Smooth5Accumulate)   \
-  COLUMN_PASS(NegSmooth3)              \
-  OWN_COLUMN_PASS(NegSmooth5)          \
-  COLUMN_PASS(NegSmooth3)              \
+// A whole pass table.
+#define PASSES                          \
+  FOR_EACH_SOBEL_ROW_PASS(ROW_PASS)     \
+  ROW_PASS(Split181)                    \
+  FOR_EACH_SOBEL_FUSED_PASS(FUSED_PASS) \
+  OWN_COLUMN_PASS(Scharr3)              \
+  COLUMN_PASS(DerivFwd3)                \
+  COLUMN_PASS(Smooth3)                  \
+  OWN_COLUMN_PASS(Smooth5)              \
+  COLUMN_PASS(DerivFwd5)                \
+  COLUMN_PASS(SecondDeriv3)             \
+  COLUMN_PASS(SecondDeriv5)             \
+  COLUMN_PASS(SplitCombine3)            \
+  OWN_COLUMN_PASS(Smooth5Accumulate)    \
+  COLUMN_PASS(NegSmooth3)               \
+  OWN_COLUMN_PASS(NegSmooth5)           \
+  COLUMN_PASS(NegSmooth3)               \
   OWN_COLUMN_PASS(NegSmooth5)
 
 const SobelPassEntry IN_BUILD(gSobelDxPassTable)[] = {PASSES};
 const SobelPassEntry IN_BUILD(gSobelDyPassTable)[] = {PASSES};
 
 #if !BUILD_IS(Sse2)
+// A row of the filter table has a pass under the five border rules. With three taps, Replicate serves MirrorEdge too.
 #define FILTER(rule, member, name) {.member = IN_BUILD(SobelRowFilter##name##rule)},
 #define FILTERS_OF_3(...) {FOR_EACH_RULE_OF_3(FILTER, __VA_ARGS__) FILTER(Replicate, __VA_ARGS__)},
 #define FILTERS_OF_5(...) {FOR_EACH_RULE_OF_5(FILTER, __VA_ARGS__)},

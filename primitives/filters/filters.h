@@ -2,7 +2,13 @@
 //
 // Pixels are four bytes, of which the fourth keeps its value; results are limited to 0…255; steps are in bytes. No
 // filter knows of borders: the source must be readable wherever a window reaches, and must not overlap the destination.
-// What lies beneath the primitives is in box/box.h, convolve/convolve.h and fixed/fixed.h.
+//
+//   taps.h       how a kernel here states its formula; read it before any of the next three
+//   box/         FilterBox: box.h, then box.cpp
+//   convolve/    FilterConvolve: convolve.h, then convolve.cpp
+//   fixed/       the ten with fixed masks: fixed.h leads the way
+//   median/      the median filters, which have a header of their own, median.h
+//   wiener/      the Wiener filter, likewise: wiener.h
 #pragma once
 
 #include "primitives/core/build.h"

@@ -102,11 +102,11 @@ struct SixteenElements {
     const __m128i bytes = toBytes(values);
     store16(row + index, L::kKeepsFourth ? keepFourth(bytes, load16(row + index)) : bytes);
   }
-  template <class Word>
-  requires(sizeof(Word) == 2) void write(C1, Word* row, SixteenWords values) const {
+  void write(C1, int16_t* row, SixteenWords values) const {
     store16(row + index, values.low.lanes);
     store16(row + index + 8, values.high.lanes);
   }
+  void write(C1, uint16_t* row, SixteenWords values) const { write(C1(), reinterpret_cast<int16_t*>(row), values); }
 };
 
 // Calls body(position) until `count` elements of an image of Ts are covered.

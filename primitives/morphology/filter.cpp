@@ -11,6 +11,7 @@ namespace vantrel {
 #endif
 #define COLUMN(op, side) IN_BUILD(MaxMinCol##op##side##_8u_C4)
 
+// The entries for the sides from 0 on. The row tables differ only in their kernels for the widths 8, 10, 12 and 14.
 // clang-format off
 #define ROW_TABLE(op, for8, for10, for12, for14) {                                               \
     ROW(op, Generic), IN_BUILD(MaxMinRowCopy_8u_C4), ROW(op, 2),      ROW(op, 3),                \

@@ -1,6 +1,8 @@
 // Maximum and minimum filters, dilation and erosion. Each byte of a four-byte pixel, the fourth too, becomes the
 // extreme of that byte under a mask whose anchor cell lies on the pixel; beyond the image its edge pixels repeat.
-// The kernels behind these primitives are in kernels.h, the inside of a MorphState in state.h.
+//
+// Start at filter.cpp: a rectangle is a pass along the rows and one down the columns, and it is all that the effects
+// run. dilate_erode.cpp picks the path for any other mask, by the kind that state.h describes. All kernels: kernels.h.
 #pragma once
 
 #include "primitives/core/build.h"

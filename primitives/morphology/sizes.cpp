@@ -16,10 +16,12 @@ Status filterBufferSize(int32_t pixelBytes, int32_t width, int32_t maskW, int32_
 
 }  // namespace
 
-#define DEFINE_QUERY(name, pixelBytes)                                                  \
-  Status IN_BUILD(name)(int32_t width, int32_t maskW, int32_t maskH, int32_t * pSize) { \
-    return filterBufferSize(pixelBytes, width, maskW, maskH, pSize);                    \
+// clang-format off
+#define DEFINE_QUERY(name, pixelBytes)                                                 \
+  Status IN_BUILD(name)(int32_t width, int32_t maskW, int32_t maskH, int32_t* pSize) { \
+    return filterBufferSize(pixelBytes, width, maskW, maskH, pSize);                   \
   }
+// clang-format on
 DEFINE_QUERY(MaxMinBufferSize_8u_C1, 1)
 DEFINE_QUERY(MaxMinBufferSize_8u_C3, 3)
 DEFINE_QUERY(GetFilterMaxBufferSize, 4)

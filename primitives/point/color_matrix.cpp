@@ -27,8 +27,9 @@ void transformPixels(const void* src, const ptrdiff_t (&srcOffsets)[3], void* ds
     const ptrdiff_t at = i * stride * sizeof(Element);
     float x[3];
     for (int k = 0; k < 3; ++k) x[k] = load<Element>(static_cast<const char*>(src) + at + srcOffsets[k]);
-    for (int k = 0; k < 3; ++k)
+    for (int k = 0; k < 3; ++k) {
       store(static_cast<char*>(dst) + at + dstOffsets[k], toElement<Element>(weigh(columns, k, x)));
+    }
   }
 }
 

@@ -75,6 +75,7 @@ Status applyConstant(const uint8_t* value, uint8_t* image, int32_t step, int32_t
 
 }  // namespace
 
+// The primitive of an operation, and its four row kernels.
 #define DEFINE_OPERATION(Op)                                                                                           \
   Status IN_BUILD(Op##Constant)(const uint8_t value[3], uint8_t* image, int32_t step, int32_t width, int32_t height,   \
                                 int32_t scale) {                                                                       \

@@ -17,8 +17,10 @@ PRIMITIVE(LevelsDither, Status(const uint8_t* src, int32_t srcStep, uint8_t* dst
 
 enum ChannelCode : int32_t { ChannelsC1 = 1, ChannelsC3 = 3, ChannelsAC4 = 4, ChannelsC4 = 5 };
 
+// clang-format off
 #define DITHER_IMAGE_PARAMS \
-  const uint8_t *src, int32_t srcStep, uint8_t *dst, int32_t dstStep, int32_t width, int32_t height, int32_t n
+  const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, int32_t height, int32_t n
+// clang-format on
 
 using DitherWorker = Status(DITHER_IMAGE_PARAMS, int32_t channelCode);
 using DitherNoiseWorker = Status(DITHER_IMAGE_PARAMS, int32_t noise, int32_t channelCode);

@@ -72,8 +72,9 @@ Status diffuse(const Method& method, const DitherImages& images, const Levels& l
 template <class Method>
 Status diffuseWithNoise(const Method& method, const DitherImages& images, const Levels& levels, int32_t noise) {
   DitherNoiseTables tables;
-  if (!tables.fill(float(50 - noise) * levels.distance / 100, float(50 + noise) * levels.distance / 100))
+  if (!tables.fill(float(50 - noise) * levels.distance / 100, float(50 + noise) * levels.distance / 100)) {
     return StatusNoMemory;
+  }
   return diffuse(method, images, levels, &tables);
 }
 

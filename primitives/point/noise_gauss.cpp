@@ -28,8 +28,9 @@ double exactSquare(int32_t x, int32_t y) {
 bool isInsideCircle(int32_t x, int32_t y) {
   constexpr uint64_t kOne = uint64_t(1) << 62, kRingWidth = 1 << 21;
   const uint64_t square = uint64_t(int64_t(x) * x) + uint64_t(int64_t(y) * y);
-  if (square - kOne < kRingWidth) [[unlikely]]
+  if (square - kOne < kRingWidth) [[unlikely]] {
     return exactSquare(x, y) < 1;
+  }
   return square - 1 < kOne;
 }
 

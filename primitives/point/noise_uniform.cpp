@@ -33,22 +33,28 @@ Status fill(Value* dst, int32_t length, NoiseGeneratorState* state) {
   if (length < 1) return StatusBadSize;
   Generator& generator = *reinterpret_cast<Generator*>(state);
   if (generator.tag != kTag<Value>) return StatusBadObject;
-  for (int32_t i = 0; i < length; ++i)
+  for (int32_t i = 0; i < length; ++i) {
     dst[i] = towardZero<Value>(generator.words.next() * generator.scale + generator.mean);
+  }
   return StatusOk;
 }
 
 }  // namespace
 
-#define DEFINE_GENERATOR(type)                                                                                    \
-  Status IN_BUILD(NoiseUniformInit_##type)(NoiseGeneratorState * *state, Element_##type low, Element_##type high, \
-                                           uint32_t seed) {                                                       \
-    return create(state, low, high, seed);                                                                        \
-  }                                                                                                               \
-  Status IN_BUILD(NoiseUniform_##type)(Element_##type * dst, int32_t length, NoiseGeneratorState * state) {       \
-    return fill(dst, length, state);                                                                              \
-  }
-DEFINE_GENERATOR(16s)
-DEFINE_GENERATOR(32f)
+Status IN_BUILD(NoiseUniformInit_16s)(NoiseGeneratorState** state, int16_t low, int16_t high, uint32_t seed) {
+  return create(state, low, high, seed);
+}
+
+Status IN_BUILD(NoiseUniform_16s)(int16_t* dst, int32_t length, NoiseGeneratorState* state) {
+  return fill(dst, length, state);
+}
+
+Status IN_BUILD(NoiseUniformInit_32f)(NoiseGeneratorState** state, float low, float high, uint32_t seed) {
+  return create(state, low, high, seed);
+}
+
+Status IN_BUILD(NoiseUniform_32f)(float* dst, int32_t length, NoiseGeneratorState* state) {
+  return fill(dst, length, state);
+}
 
 }  // namespace vantrel

@@ -1,5 +1,8 @@
-// Point, colour and copy primitives. Pixels are four bytes, of which the fourth is never written; steps are in bytes.
-// The levels-and-dither primitive has a header of its own, dither.h.
+// Point, colour and copy primitives: a bordered copy, gray, mirror, colour matrix, gamma, constants and Gaussian noise.
+// Pixels are four bytes, of which the fourth is never written; steps are in bytes.
+//
+// Each primitive is followed here by its kernels. Levels, dither and uniform noise have a header of their own,
+// dither.h.
 #pragma once
 
 #include <cstddef>

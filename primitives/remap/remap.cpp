@@ -59,6 +59,7 @@ FOR_EACH_REMAP_KERNEL(DEFINE_KERNEL)
   ROW(16s, C1, 16u) ROW(16s, C3, 16u) ROW(16s, AC4, 16u) ROW(16s, P3, 16u) ROW(16s, C4, 16u) ROW(16s, P4, 16u)
 // clang-format on
 
+// One row of a table: the kernels of a format, in the order of RemapModeColumn.
 #define MODE_COLUMNS(stem, type, layout, nearestType)                                          \
   {IN_BUILD(stem##Nearest_##nearestType##_##layout), IN_BUILD(stem##Linear_##type##_##layout), \
    IN_BUILD(stem##Cubic_##type##_##layout), IN_BUILD(stem##CatmullRom_##type##_##layout),      \

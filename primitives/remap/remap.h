@@ -9,6 +9,8 @@
 //
 // There are two sets of rules: that of the SSE2 build, and that of the three later builds, which agree to the bit.
 // Where the SSE2 build computes in double precision, the later ones mostly keep that of the map and round ties to even.
+//
+// Start at remap.cpp, then window.h and walk.h. The effects spend their time in linear_ac4.h.
 #pragma once
 
 #include <type_traits>
@@ -35,15 +37,19 @@ using RemapCoordinate = std::conditional_t<std::is_same_v<Element, double>, doub
 // the inclusive bounds of the points to be sampled, and lie inside the source, whose last pixel is (srcMaxX, srcMaxY).
 // Only the cubic row kernels also take bounds beyond it. Linear needs a source of 2 x 2 pixels, cubic one of 4 x 4.
 
+// clang-format off
 #define REMAP_KERNEL_PARAMS                                                                                           \
-  const void *src, int32_t srcStep, void *dst, int32_t dstStep, const void *xMap, int32_t xMapStep, const void *yMap, \
-      int32_t yMapStep, int32_t dstWidth, int32_t dstHeight, int32_t xMin, int32_t yMin, int32_t xMax, int32_t yMax,  \
-      int32_t srcMaxX, int32_t srcMaxY
+  const void* src, int32_t srcStep, void* dst, int32_t dstStep, const void* xMap, int32_t xMapStep, const void* yMap, \
+  int32_t yMapStep, int32_t dstWidth, int32_t dstHeight, int32_t xMin, int32_t yMin, int32_t xMax, int32_t yMax,      \
+  int32_t srcMaxX, int32_t srcMaxY
+// clang-format on
 using RemapKernel = void(REMAP_KERNEL_PARAMS);
 
+// clang-format off
 #define REMAP_ROW_PARAMS                                                                                           \
-  const void *src, int32_t srcStep, void *dstRow, const void *xRow, const void *yRow, int32_t width, int32_t xMin, \
-      int32_t yMin, int32_t xMax, int32_t yMax, int32_t srcMaxX, int32_t srcMaxY
+  const void* src, int32_t srcStep, void* dstRow, const void* xRow, const void* yRow, int32_t width, int32_t xMin, \
+  int32_t yMin, int32_t xMax, int32_t yMax, int32_t srcMaxX, int32_t srcMaxY
+// clang-format on
 using RemapRowKernel = void(REMAP_ROW_PARAMS);
 
 // The names of the kernels and their row kernels; each is followed by a format, as in RemapLinearRow_8u_AC4_Sse2.

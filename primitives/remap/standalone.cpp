@@ -74,6 +74,7 @@ void projectRow(float* xRow, int32_t width, Homogeneous start, Homogeneous step)
 
 #define POINTS_ARGS src, srcStep, dstRow, xRow, yRow, width
 
+// The three row kernels of one format, under the stems that this build has for them.
 #define DEFINE_ROWS(nearest, boundedNearest, linear, type, layout)                                                 \
   void IN_BUILD(nearest##_##type##_##layout)(REMAP_POINTS_PARAMS) {                                                \
     const auto row = rowWithin<Element_##type, layout>(kNoBounds, POINTS_ARGS);                                    \

@@ -6,8 +6,10 @@
 namespace vantrel {
 
 // Nearest with ties to even. Without bounds, no point may round to a pixel past the source's last column or row.
+// clang-format off
 #define REMAP_POINTS_PARAMS \
-  const void *src, int32_t srcStep, void *dstRow, const float *xRow, const float *yRow, int32_t width
+  const void* src, int32_t srcStep, void* dstRow, const float* xRow, const float* yRow, int32_t width
+// clang-format on
 using RemapUnboundedNearestRow = void(REMAP_POINTS_PARAMS);
 using RemapBoundedNearestRow = void(REMAP_POINTS_PARAMS, int32_t xMin, int32_t yMin, int32_t xMax, int32_t yMax);
 
@@ -20,6 +22,7 @@ using RemapUnboundedLinearRow = void(REMAP_POINTS_PARAMS, int32_t xMax, int32_t 
   FOR_EACH_LAYOUT(X, __VA_ARGS__ __VA_OPT__(, ) 16u) \
   FOR_EACH_LAYOUT(X, __VA_ARGS__ __VA_OPT__(, ) 32f)
 
+// Two builds share each stem: RemapNearestRowUnbounded_8u_C1_Sse2 and _Avx.
 #define DECLARE_ROWS(Signature, stem, build, twin, type, layout) \
   Signature stem##_##type##_##layout##_##build, stem##_##type##_##layout##_##twin;
 FOR_EACH_STANDALONE_FORMAT(DECLARE_ROWS, RemapUnboundedNearestRow, RemapNearestRowUnbounded, Sse2, Avx)

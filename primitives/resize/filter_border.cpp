@@ -131,8 +131,9 @@ template <class Element, int Channels, int Count>
   const Element* src = static_cast<const Element*>(border.pSrc);
   Element* dst = static_cast<Element*>(border.pDst) + ptrdiff_t(strip.x) * border.x.pitch;
   Taps<Count> columns[kStripWidth];
-  for (int32_t i = 0; i < strip.width; ++i)
+  for (int32_t i = 0; i < strip.width; ++i) {
     columns[i] = {border.x, strip.x + i, band == Band::Left || band == Band::Right};
+  }
 
   __m128 sums[kStripWidth][Count];
   for (int32_t y = strip.y; y < strip.y + strip.height; ++y) {

@@ -4,6 +4,8 @@
 //                                  │                 └─ super/, the area average of InterpolationSuper
 //                                  └─ antialias/, whose filter widens as the image shrinks
 //                                  and last, with an edge flag, one pass over the partly covered pixels.
+//
+// Start at entry.cpp, then direct_worker.cpp. The Rotate effect spends its time in interior/linear_bytes.h.
 #pragma once
 
 #include "primitives/core/build.h"

@@ -3,6 +3,7 @@
 
 namespace vantrel {
 
+// KERNELS(type) is the entries of a type: layout by layout, each with its four modes.
 #define ENTRY(mode, type, layout) IN_BUILD(Warp##mode##_##type##_##layout),
 #define KERNELS(type) FOR_EACH_WARP_LAYOUT(FOR_EACH_WARP_MODE, ENTRY, type)
 

@@ -10,9 +10,11 @@ namespace vantrel {
 // maps it to. `dst` is column 0 of row firstRow; xMax and yMax are the source's last column and row, and nothing
 // beyond them is read. Linear needs a source of 2 x 2 pixels; cubic one of 4 x 4 and, unless it is 64f, a scratch of
 // two floats per pixel of the longest span.
+// clang-format off
 #define WARP_KERNEL_PARAMS                                                                         \
-  const void *src, void *dst, int32_t srcStep, int32_t dstStep, int32_t firstRow, int32_t lastRow, \
-      const WarpRowSpan *spans, const AffineCoeffs *inverse, int32_t xMax, int32_t yMax, float *scratch
+  const void* src, void* dst, int32_t srcStep, int32_t dstStep, int32_t firstRow, int32_t lastRow, \
+  const WarpRowSpan* spans, const AffineCoeffs* inverse, int32_t xMax, int32_t yMax, float* scratch
+// clang-format on
 using WarpRowKernel = void(WARP_KERNEL_PARAMS);
 
 constexpr int kWarpModeCount = 4;

@@ -3,6 +3,7 @@
 
 namespace vantrel {
 
+// LAYOUTS(Half, 8u, Sse2) is the six entries of a type, RotateHalfTurn_8u_C1_Sse2 to RotateHalfTurn_8u_P4_Sse2.
 #define ENTRY(turn, type, build, layout) Rotate##turn##Turn_##type##_##layout##_##build,
 #define LAYOUTS(turn, type, build) FOR_EACH_WARP_LAYOUT(ENTRY, turn, type, build)
 

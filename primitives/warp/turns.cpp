@@ -103,10 +103,13 @@ void turnPlanes(RotateCopyKernel* turn, const void* src, void* dst, int32_t rows
 
 }  // namespace
 
+// A kernel's name, as in RotateHalfTurn_8u_C1_Sse2, and its parameters.
 #define TURN(kind, type, layout) IN_BUILD(Rotate##kind##_##type##_##layout)
+// clang-format off
 #define TURN_PARAMS                                                                         \
-  const void *src, void *dst, int32_t rows, int32_t cols, int32_t srcStep, int32_t dstStep, \
-      [[maybe_unused]] int32_t direction
+  const void* src, void* dst, int32_t rows, int32_t cols, int32_t srcStep, int32_t dstStep, \
+  [[maybe_unused]] int32_t direction
+// clang-format on
 #define TURN_ARGS src, dst, rows, cols, srcStep, dstStep, direction
 
 #define DEFINE_HALF_TURN(type, layout)                                                 \

@@ -4,6 +4,8 @@
 // A quarter or half turn with whole shifts is a copy (turns.h). All else is one affine warp: the corner pixels of the
 // source region map to a quad, the quad is cut into one span of columns per destination row (polygon.h), and a kernel
 // for the format and the mode samples the source for every pixel of the spans (kernels.h).
+//
+// Start at rotate.cpp, then affine.cpp. The Rotate and Shear effects spend their time in linear_runs.h.
 #pragma once
 
 #include "primitives/core/build.h"

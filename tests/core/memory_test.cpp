@@ -62,8 +62,9 @@ TEST(Allocator, NoiseGeneratorsAreReleasedOnlyAsWhatTheyAre) {
 
 TEST(Dispatch, TablesHoldTheirBuilds) {
   EXPECT_EQ(gBuildIndex, 0);
-  for (int slot = 0; slot < 6; ++slot)
+  for (int slot = 0; slot < 6; ++slot) {
     EXPECT_EQ(FreeAligned.slots[slot], slot / 2 == 1 ? FreeAligned_Ssse3 : FreeAligned_Sse2);
+  }
 }
 
 }  // namespace

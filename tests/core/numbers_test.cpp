@@ -43,8 +43,9 @@ TEST(Roundings, DifferAtHalvesAndAllSaturate) {
 
 TEST(Lanczos3Table, FollowsTheKernel) {
   const auto sinc = [](double x) { return x == 0 ? 1 : std::sin(M_PI * x) / (M_PI * x); };
-  for (int i = 0; i < 304; ++i)
+  for (int i = 0; i < 304; ++i) {
     EXPECT_NEAR(kLanczos3Table[i], i < 300 ? sinc(i / 100.0) * sinc(i / 300.0) : 0, 1.5e-7) << i;
+  }
   EXPECT_EQ(kLanczos3Table[1], 0.99981719f);
   EXPECT_EQ(kLanczos3Table[125], -0.13287102f);
   EXPECT_TRUE(std::signbit(kLanczos3Table[100]));

@@ -17,8 +17,9 @@ void checkRuns(const Builds& builds, int srcItem, int dstItem, Call call, Expect
       const Bytes from = RandomBytes(n * srcItem), old = RandomBytes(n * dstItem);
       const Guarded src(from, n % 5), dst(old, n % 16);
       call(build.call, src.data(), dst.data(), n);
-      for (int i = 0; i < n * dstItem; ++i)
+      for (int i = 0; i < n * dstItem; ++i) {
         ASSERT_EQ(dst[i], expected(from, old, i)) << build.name << ", " << n << " items, byte " << i;
+      }
     }
   }
 }

@@ -57,8 +57,9 @@ TEST(Cube, ShowsWhatARayTracerSees) {
   constexpr int kWidth = 253, kHeight = 131;
   TestFrame frame(kWidth, kHeight);  // blue and green give the position in the frame
   for (int y = 0; y < kHeight; ++y) {
-    for (int x = 0; x < kWidth; ++x)
+    for (int x = 0; x < kWidth; ++x) {
       frame.at(x, y) = {uint8_t(255 * (x + 0.5) / kWidth + 0.5), uint8_t(255 * (y + 0.5) / kHeight + 0.5), 200, 7};
+    }
   }
   for (const uint32_t time : {0, 700, 2356, 4712, 8000, 13000, 17500}) {
     const TestFrame picture = cubeAfter(time, frame);
@@ -116,8 +117,9 @@ TEST(Cube, FiltersAFaceWithoutSeams) {
       return sum / kWindow;
     };
     for (int y = 180; y < 420; ++y) {
-      for (int x = 70; x < 250; ++x)
+      for (int x = 70; x < 250; ++x) {
         ASSERT_NEAR(contrast(x, y), contrast(x + kWindow, y), 20) << time << " ms, " << x << ", " << y;
+      }
     }
   }
 }

@@ -22,8 +22,9 @@ void expectConvolution(const std::vector<int32_t>& kernel, int32_t kernelW, int3
   const uint8_t* anchored = src.data() - anchorY * src.step() - 4 * anchorX;
   const auto expected = [&](int32_t x, int32_t y, int32_t c) {
     uint32_t sum = 0;
-    for (int32_t i = 0; i < kernelW * kernelH; ++i)
+    for (int32_t i = 0; i < kernelW * kernelH; ++i) {
       sum += uint32_t(kernel[i]) * src.at(x - i % kernelW, y - i / kernelW, c);
+    }
     if (divisor > 0 && std::has_single_bit(uint32_t(divisor))) return Quotient<uint8_t>(int32_t(sum), divisor);
     return uint8_t(std::clamp(std::nearbyint(Quotient<float>(int32_t(sum), divisor)), 0.0f, 255.0f));
   };
@@ -139,8 +140,9 @@ std::vector<ConvolveWeightBlock> groupsOf(const std::vector<int32_t>& weights) {
   std::vector<ConvolveWeightBlock> blocks;
   for (size_t begin = 0, end; begin < weights.size(); begin = end) {
     end = weights.size() - begin <= 5 ? weights.size() : begin + 4;
-    for (size_t t = begin; t <= end; ++t)
+    for (size_t t = begin; t <= end; ++t) {
       blocks.push_back(blockOf(t > begin ? weights[t - 1] : 0, t < end ? weights[t] : 0));
+    }
   }
   return blocks;
 }

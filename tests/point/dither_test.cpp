@@ -80,8 +80,9 @@ TEST(LevelsDither, DiffusesAsTheTextbookDoes) {
       for (int x = 0; x < 13; ++x) {
         const double value = std::clamp(frame.at(x, y)[0] + carried[y][x + 2], 0.0, 255.0);
         expected.push_back(value > 127.5 ? 255 : 0);
-        for (int i = 0; i < 15; ++i)
+        for (int i = 0; i < 15; ++i) {
           carried[y + i / 5][x + i % 5] += (value - expected.back()) * shares[i / 5][i % 5] / total;
+        }
       }
     }
     EXPECT_EQ(blues(dithered(frame, type, 2)), expected) << type;

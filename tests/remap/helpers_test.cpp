@@ -188,8 +188,9 @@ TEST(RemapProjectiveRow, SharesADivisionBetweenTwoPixels) {
                                         RemapProjectiveRowCoords)) {
     const Guarded<float> rows(10);
     build.call(rows.data(), 5, 2, -1, 10, 1, 20, 2);
-    for (int i = 0; i < 10; ++i)
+    for (int i = 0; i < 10; ++i) {
       EXPECT_TRUE(std::isnan(expected[i]) ? std::isnan(rows[i]) : rows[i] == expected[i]) << i;
+    }
   }
 }
 

@@ -10,8 +10,9 @@ constexpr int32_t kFlags[] = {0, InterpolationFlagSmoothEdge, InterpolationFlagF
 // The rectangle from the reference, and around it what the edge flags ask for: a pixel's share of the mapped region.
 TestFrame expectedPicture(const TestFrame& src, TestFrame dst, const ResizeContext& c) {
   Resample({src.width, src.height}, c, [&](int32_t x, int32_t y, const auto& valueOf) {
-    for (int k = 0; k < 4; ++k)
+    for (int k = 0; k < 4; ++k) {
       dst.at(x, y)[k] = halfUp<uint8_t>(valueOf([&](int i, int j) { return src.at(i, j)[k]; }));
+    }
   });
   if (!c.smoothEdge && !c.fadeEdge) return dst;
   const auto covered = [](double i, double min, double max) { return clamp(minOf(i + 1, max) - maxOf(i, min), 0, 1); };

@@ -95,8 +95,9 @@ void ExpectResampled(const Image<T>& src, const ResizeContext& context,
   });
   resize(dst);
   const double tolerance = std::is_integral_v<T> ? (sizeof(T) == 1 ? 0.501 : 0.6) : sizeof(T) == 4 ? 1e-3 : 1e-9;
-  for (size_t i = 0; i < expected.size(); ++i)
+  for (size_t i = 0; i < expected.size(); ++i) {
     ASSERT_NEAR(dst.elements[i], expected[i], tolerance + slack) << "element " << i;
+  }
 }
 
 }  // namespace vantrel

@@ -96,8 +96,9 @@ TestFrame RandomFrame(int32_t width, int32_t height) {
 }
 
 testing::AssertionResult SameFrame(const TestFrame& actual, const TestFrame& expected, int32_t tolerance) {
-  if (actual.width != expected.width || actual.height != expected.height)
+  if (actual.width != expected.width || actual.height != expected.height) {
     return testing::AssertionFailure() << "the sizes differ";
+  }
   for (size_t i = 0; i < actual.pixels.size(); ++i) {
     for (int c = 0; c < 4; ++c) {
       if (std::abs(actual.pixels[i][c] - expected.pixels[i][c]) <= tolerance) continue;

@@ -54,8 +54,9 @@ inline void filterSmallMask(const uint8_t* top, int32_t srcStep, uint8_t* dst, i
   };
 
   memset(sums, 0, (count + 8) * sizeof *sums);
-  for (ptrdiff_t y = 0; y < mask.height; ++y)
+  for (ptrdiff_t y = 0; y < mask.height; ++y) {
     addToSums([row = rowAt(top, srcStep, y)](auto at) { return at.read(row); });
+  }
   for (ptrdiff_t y = 0; y < size.height; ++y) {
     if (y > 0) {
       const uint8_t *leaving = rowAt(top, srcStep, y - 1), *entering = rowAt(leaving, srcStep, mask.height);

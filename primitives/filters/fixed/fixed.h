@@ -1,5 +1,10 @@
 // Beneath the fixed filters: workers that walk an image, and the tables in which they find their row functions (those
 // of rows.h). They serve more types and layouts than the primitives, which always ask for 8u and AC4.
+//
+//   entries.cpp       the primitives; start here
+//   workers_*.cpp     the workers and their tables, on job.h; difference.cpp is the worker of the Roberts filters
+//   rows_*.cpp        the row functions, each one formula handed to passes.h
+//   unlisted.h        what no primitive reaches: derivative_rows.cpp and images_16u.cpp
 #pragma once
 
 #include "primitives/core/status.h"

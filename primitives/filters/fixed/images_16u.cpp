@@ -19,6 +19,7 @@ int32_t mean(int32_t sum) {
   return FollowsRoundingMode ? meanByFactor<Cells>(sum) : meanByDivision<Cells>(sum);
 }
 
+// Each filter is a template over the layout, though only the last depends on it.
 template <class L>
 constexpr ImageFilter kGauss3x3 = {1, {{4, 2}, {2, 1}}, sixteenth};
 template <class L>

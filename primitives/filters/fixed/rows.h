@@ -28,6 +28,7 @@
 #define NAME_IN_Sse41(sse2, ssse3, ssse3b, sse41, avx) sse41
 #define NAME_IN_Avx(sse2, ssse3, ssse3b, sse41, avx) avx
 
+// For the lists above: they declare FixedFilter<stem>_<type>, or FixedFilter<stem>_<type>_<layout>, in all five builds.
 #define DECLARE_ROW(Signature, stem, type) Signature FIXED_NAME(stem##_##type);
 #define DECLARE_ROW_IN_LAYOUT(Signature, stem, type, layout) Signature FIXED_NAME(stem##_##type##_##layout);
 

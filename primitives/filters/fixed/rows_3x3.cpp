@@ -31,7 +31,7 @@ void columnDifferences(const void* srcTop, void* workRow, ptrdiff_t count, int32
   passDown<T>(srcTop, workRow, count, srcStep, [](auto w) { return w[2] - w[0]; });
 }
 
-// The sums across, with the orders in which floats are added
+// The sums across, with the orders in which floats are added.
 
 template <class T, class L>
 auto sum111(auto w) {
@@ -107,8 +107,9 @@ void lowpassRow(const void* workRow, void* dstRow, ptrdiff_t count) {
     if constexpr (kIsFloat<T>) {
       return sum * (1.0f / 9);
     } else if constexpr (sizeof(T) == 1) {
-      return highProduct(sum + 5, 7281);           // 7281 = 2^16 / 9
-    } else if constexpr (kRules == Rules::Sse2) {  // only this build follows the thread's rounding mode
+      return highProduct(sum + 5, 7281);  // 7281 = 2^16 / 9
+    } else if constexpr (kRules == Rules::Sse2) {
+      // Only this build follows the thread's rounding mode.
       return meanByFactor<9>(sum - 9 * kUnsignedOffset<T>);
     } else {
       return meanByDivision<9>(sum) - kUnsignedOffset<T>;

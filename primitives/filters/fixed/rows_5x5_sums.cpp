@@ -45,14 +45,19 @@ struct WindowSum<float, C3> {
   }
 };
 
-template <class L>
-requires(L::kStride == 4) struct WindowSum<float, L> {
+// With four channels the sum slides along the row.
+struct SlidingWindowSum {
   float operator()(auto w) {
     float& sum = running[w.at.index % 4];
     return sum = w.at.index < 4 ? sumInOrder(w) : (sum - w[-1]) + w[4];
   }
   float running[4] = {};
 };
+
+template <>
+struct WindowSum<float, C4> : SlidingWindowSum {};
+template <>
+struct WindowSum<float, AC4> : SlidingWindowSum {};
 
 template <class T, class L>
 void hipassRow(const void* centreRow, const void* sums, void* dstRow, ptrdiff_t count) {
@@ -70,8 +75,9 @@ void lowpassRow(const void* sums, void* dstRow, ptrdiff_t count) {
     if constexpr (kIsFloat<T>) {
       return sum * 0.04f;
     } else if constexpr (sizeof(T) == 1) {
-      return highProduct(sum + 13, 10485) >> 2;                       // 10485 = 2^18 / 25
-    } else if constexpr (kRules == Rules::Sse2 || L::kKeepsFourth) {  // only these follow the thread's rounding mode
+      return highProduct(sum + 13, 10485) >> 2;  // 10485 = 2^18 / 25
+    } else if constexpr (kRules == Rules::Sse2 || L::kKeepsFourth) {
+      // Only these follow the thread's rounding mode.
       return meanByFactor<25>(sum - 25 * kOffset<T>);
     } else {
       return meanByDivision<25>(sum) - kOffset<T>;

@@ -1,5 +1,8 @@
 // Members of the fixed-filter family that no table holds and no primitive offers: the passes of signed derivative
 // filters, and whole filters for 16u images. They keep the conventions of rows.h.
+//
+// Each derivative pass has other names in other builds, so a macro stands for it: SCHARR_3_DOWN(8u) is the list of its
+// five names (see FIXED_NAMES). ACROSS_ and DOWN_ macros only add the endings that a build's names share.
 #pragma once
 
 #include "primitives/filters/fixed/rows.h"

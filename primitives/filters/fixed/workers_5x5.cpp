@@ -57,7 +57,7 @@ constexpr FixedFilterRowKernel* kLowpassC4Kernels[] = {BY_TYPE(Lowpass5x5Row, _C
 
 }  // namespace
 
-// AC4 is loaded as C4; all layouts but AC4 share a kernel.
+// The entries of one filter and type in the two tables. AC4 is loaded as C4; all layouts but AC4 share a kernel.
 #define LOADS(filter, type)                                                                               \
   IN_BUILD(FixedFilter##filter##5x5Load_##type##_C1), IN_BUILD(FixedFilter##filter##5x5Load_##type##_C4), \
       IN_BUILD(FixedFilter##filter##5x5Load_##type##_C3), IN_BUILD(FixedFilter##filter##5x5Load_##type##_C4)

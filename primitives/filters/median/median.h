@@ -1,5 +1,8 @@
 // Median filters. Each colour byte becomes the exact middle value of its window; fourth bytes are never changed. They
 // know no borders: the caller supplies readable pixels around the region, and a destination apart from the source.
+//
+// Start at median_filter.cpp, which picks the path. candidates.h has the idea behind the two fast ones,
+// median_kernels.cpp for small windows and median_strips.cpp for large squares.
 #pragma once
 
 #include "primitives/core/build.h"

@@ -172,6 +172,7 @@ void sortThree(uint64_t& low, uint64_t& middle, uint64_t& high) {
 
 }  // namespace
 
+// The kernel of a window and a format, under any name.
 #define DEFINE_AS(name, window, type, layout)                                                                          \
   void IN_BUILD(name)(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width, int32_t height) {   \
     filterImage<window, Element_##type, layout>(static_cast<const uint8_t*>(src), srcStep, static_cast<uint8_t*>(dst), \

@@ -1,6 +1,8 @@
 // The adaptive Wiener filter. It pulls each colour byte towards the mean of its window, by the share of the window's
 // variance that noise explains: flat areas are smoothed, edges stay. Fourth bytes are never changed. It knows no
 // borders: the caller supplies readable pixels around the region, and a destination apart from the source.
+//
+// Start at wiener_filter.cpp. The row kernels are in wiener_rows.cpp, the noise estimate's sums in wiener_sums.cpp.
 #pragma once
 
 #include "primitives/core/build.h"

@@ -151,6 +151,7 @@ class Kernel {
 
 }  // namespace
 
+// The passes that a Kernel of a format is given.
 #if BUILD_IS(Sse2)
 #define PASSES(format) IN_BUILD(ResizeAntialiasFlushRow_##format)
 #else

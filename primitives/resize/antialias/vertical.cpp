@@ -50,11 +50,13 @@ void filterColumns(const Real* ring, Element* dst, int32_t taps, int32_t width, 
 
 }  // namespace
 
-#define DEFINE_FLUSH_ROW(type, layout)                                                                            \
-  void IN_BUILD(ResizeAntialiasFlushRow_##type##_##layout)(AntialiasReal<Element_##type> * accumRow,              \
-                                                           Element_##type * dst, int32_t width, int32_t stride) { \
-    flushRow<layout::kChannels>(accumRow, dst, width, stride);                                                    \
+// clang-format off
+#define DEFINE_FLUSH_ROW(type, layout)                                                               \
+  void IN_BUILD(ResizeAntialiasFlushRow_##type##_##layout)(                                          \
+      AntialiasReal<Element_##type>* accumRow, Element_##type* dst, int32_t width, int32_t stride) { \
+    flushRow<layout::kChannels>(accumRow, dst, width, stride);                                       \
   }
+// clang-format on
 FOR_EACH_ANTIALIAS_FORMAT(DEFINE_FLUSH_ROW)
 
 #if !BUILD_IS(Sse2)

@@ -57,7 +57,9 @@ Plan planOf(ImageSize srcSize, const ResizeContext& context, int32_t stride, int
 template <class Real>
 struct TypeKernels {
   AntialiasTapSwitch<Real>* buildTaps;
-  AntialiasKernel<Real>*c1, *c3, *c4;
+  AntialiasKernel<Real>* c1;
+  AntialiasKernel<Real>* c3;
+  AntialiasKernel<Real>* c4;
 };
 
 #define KERNEL(type, layout) IN_BUILD(ResizeAntialias_##type##_##layout),

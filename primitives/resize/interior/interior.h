@@ -1,5 +1,7 @@
 // The interior stage of the direct resize: it writes the destination pixels whose taps all lie inside the source. Each
 // build offers a table of 65 functions, by interpolation family, element type and layout. They check nothing.
+//
+// separable.h has what the filtering families share; cubic.cpp is the shortest of them.
 #pragma once
 
 #include <cstdint>

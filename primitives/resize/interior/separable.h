@@ -179,16 +179,19 @@ void fillInterior(const ResizeInterior& interior, int32_t stride, int32_t channe
 }  // namespace
 }  // namespace vantrel
 
+// One pass of a family under its name.
 #define DEFINE_ROW_PASS(name, Family, channels)                                                               \
   void IN_BUILD(name)(const Family::Element* srcRow, const ResizeInterior& interior, Family::Work* workRow) { \
     Family::filterRow<channels>(srcRow, interior, workRow);                                                   \
   }
 
-#define DEFINE_COMBINE_PASS(name, Family, keepsFourth)                                             \
-  void IN_BUILD(name)(Family::Element * dstRow, ptrdiff_t count, const Family::Weight* rowWeights, \
-                      const Family::Work* const* rows) {                                           \
-    Family::combineRows<keepsFourth>(dstRow, count, rowWeights, rows);                             \
+// clang-format off
+#define DEFINE_COMBINE_PASS(name, Family, keepsFourth)                                            \
+  void IN_BUILD(name)(Family::Element* dstRow, ptrdiff_t count, const Family::Weight* rowWeights, \
+                      const Family::Work* const* rows) {                                          \
+    Family::combineRows<keepsFourth>(dstRow, count, rowWeights, rows);                            \
   }
+// clang-format on
 
 // DEFINE_COMBINE_PASSES(Cubic, CombineRows, 8u): ResizeCubicCombineRows_8u and ResizeCubicCombineRows_8u_AC4.
 #define DEFINE_COMBINE_PASSES(Family, Role, type)                                   \
@@ -213,6 +216,7 @@ void fillInterior(const ResizeInterior& interior, int32_t stride, int32_t channe
         interior.channels == interior.stride ? IN_BUILD(Combine##_##type) : IN_BUILD(Combine##_##type##_AC4)); \
   }
 
+// Both together: all functions of a family for one type.
 #define DEFINE_FAMILY(Family, Role, type)   \
   DEFINE_COMBINE_PASSES(Family, Role, type) \
   DEFINE_INTERIORS(Family, Resize##Family##Role, type)

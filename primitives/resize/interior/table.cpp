@@ -18,6 +18,7 @@ FOR_EACH_TYPE(DECLARE_FILTERS, Lanczos3Alt)
 // Some entries hold an older build's function. These say which builds borrow them.
 constexpr bool kPlain = BUILD_IS(Plain), kSsse3 = BUILD_IS(Ssse3), kSse41 = BUILD_IS(Sse41);
 
+// An entry: this build's function, or the SSE2 or the SSSE3 one if `borrows`.
 #define OWN(family, format) IN_BUILD(Resize##family##Interior_##format)
 #define SSE2_IF(borrows, family, format) ((borrows) ? Resize##family##Interior_##format##_Sse2 : OWN(family, format))
 #define SSSE3_IF(borrows, family, format) ((borrows) ? Resize##family##Interior_##format##_Ssse3 : OWN(family, format))

@@ -25,7 +25,8 @@ float sumOfPairedSquare(const float* block, int32_t step) {
     const auto at = [&](int y) { return load<float>(rowAt(block, step, y) + x); };
     column[x] = (at(0) + at(1)) + (at(2) + at(3));
   }
-  return foldLanes < 4, kRules == Rules::Sse2 ? Fold::Halves : Fold::Neighbours > (column);
+  constexpr Fold kFold = kRules == Rules::Sse2 ? Fold::Halves : Fold::Neighbours;
+  return foldLanes<4, kFold>(column);
 }
 
 template <int Side>
@@ -59,7 +60,7 @@ template <int Width>
 
 #define BLOCK(width, height) ResizeSuperBlock##width##x##height##_32f_C1
 
-#define DEFINE_SQUARE(side, _)                                                                                       \
+#define DEFINE_SQUARE(side, sameSide)                                                                                \
   void IN_BUILD(BLOCK(side, side))(const float* src, float* dst, int32_t srcStep, int32_t dstStep, int32_t srcCount, \
                                    int32_t dstHeight, double, float*) {                                              \
     averageSquares<side>(src, dst, srcStep, dstStep, srcCount / side, dstHeight);                                    \

@@ -58,6 +58,7 @@ PER_BUILD(ResizeSuperExtendRow, ResizeSuperShiftLine_16s_C4);  // the same, for 
 using ResizeSuperBlockKernel = void(const float* src, float* dst, int32_t srcStep, int32_t dstStep, int32_t srcCount,
                                     int32_t dstHeight, double pixelArea, float* buffer);
 
+// The blocks as (width, height), in the order of the table below.
 // clang-format off
 #define FOR_EACH_SUPER_BLOCK(Square, Oblong)               \
   Square(2, 2)  Oblong(2, 4)  Oblong(2, 8)  Oblong(2, 16)  \
