@@ -1,8 +1,6 @@
 // The processor queries, on made-up processors and on this one, and the floating-point modes.
 #include "primitives/core/cpu.h"
 
-#include <cfenv>
-
 #include "primitives/core/float_modes.h"
 #include "tests/support/support.h"
 
@@ -74,14 +72,13 @@ TEST(ThisProcessor, IsDescribedAsTheCompilerSeesIt) {
 }
 
 TEST(FloatModes, TheHostsRoundingComesBack) {
-  fesetround(FE_DOWNWARD);
+  const HostRounding host(FE_DOWNWARD);
   {
     const RoundToNearestScope scope;
     EXPECT_EQ(CpuGetMxcsr() & kMxcsrRoundingBits, 0);
   }
   EXPECT_EQ(CpuGetMxcsr() & kMxcsrRoundingBits, 0x2000);
   EXPECT_EQ(CpuTruncX87ToInt(-2.9), -2);
-  fesetround(FE_TONEAREST);
 }
 
 TEST(FloatModes, PortableX87Words) {

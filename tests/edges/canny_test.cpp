@@ -26,15 +26,15 @@ Gradients randomGradients(int width, int height, int limit) {
 void expectEdges(const Gradients& gradients, float low, float high, const std::vector<uint8_t>& expected) {
   const int width = gradients.dx.width, height = gradients.dx.height;
   const Guarded<int16_t> dx(gradients.dx.values);
-  const OutputRows<int16_t> dy(width, height, 1);
+  const GuardedRows<int16_t> dy(width, height, {.gap = 1});
   for (int y = 0; y < height; ++y) std::copy_n(&gradients.dy.values[y * width], width, dy.row(y));
   int32_t size = 0;
   ASSERT_EQ(GetCannyBufferSize(width, height, &size), StatusOk);
   for (const auto& build : ALL_BUILDS(CannyEdges)) {
     const Guarded<> buffer(size, RandomInt(0, 63));
-    const OutputRows<uint8_t> dst(width, height, RandomInt(0, 2));
-    ASSERT_EQ(build.call(dx.data(), 2 * width, dy.row(0), 2 * dy.stride, dst.row(0), dst.stride, width, height, low,
-                         high, buffer.data()),
+    const GuardedRows<uint8_t> dst(width, height, {.gap = RandomInt(0, 2)});
+    ASSERT_EQ(build.call(dx.data(), 2 * width, dy.row(0), dy.step, dst.row(0), dst.pitch, width, height, low, high,
+                         buffer.data()),
               StatusOk);
     ASSERT_EQ(dst.contents(), expected) << build.name << ", " << width << " x " << height << ", " << low << " to "
                                         << high;

@@ -3,11 +3,11 @@
 
 #include "tests/edges/reference.h"
 
-#define BUILDS(ssse3, sse41, avx)                                    \
-  RunnableBuilds<decltype(SobelRowFilterGeneric##avx##_Avx)>(        \
-      {{#ssse3, Rules::Ssse3, SobelRowFilterGeneric##ssse3##_Ssse3}, \
-       {#sse41, Rules::Sse41, SobelRowFilter##sse41##_Sse41},        \
-       {#avx, Rules::Avx, SobelRowFilterGeneric##avx##_Avx}})
+// The three builds of a filter, from the middle parts of their names.
+#define BUILDS(ssse3, sse41, avx)                                                                                    \
+  RunnableBuilds<decltype(SobelRowFilterGeneric##avx##_Avx)>({BUILD_OF(Ssse3, SobelRowFilterGeneric##ssse3##_Ssse3), \
+                                                              BUILD_OF(Sse41, SobelRowFilter##sse41##_Sse41),        \
+                                                              BUILD_OF(Avx, SobelRowFilterGeneric##avx##_Avx)})
 
 namespace vantrel {
 namespace {
@@ -134,7 +134,7 @@ TEST(GenericRowFilters, SmoothingReplicatesEndsAndStopsAtANullRow) {
   const Kernel kernel({0, 1, 4, 6});
   for (const auto& build : BUILDS(Rows16sTap5Replicate, Smooth5Replicate_16s, Sym5Replicate_16s_C1)) {
     const Guarded<int16_t> src(Row{10, 20, 40, /*gap*/ 0, -160, 0, 0});
-    const OutputRows<int16_t> dst(3, 3);
+    const GuardedRows<int16_t> dst(3, 3);
     int16_t* const rows[] = {dst.row(0), dst.row(1), nullptr, dst.row(2)};
     EXPECT_EQ(build.call(src.data(), rows, 1, 4, 2, kernel.rows(), 0), 1);
     EXPECT_EQ(dst.contents(), (Row{14, 23, 33, -110, -50, -10, dst.kMark, dst.kMark, dst.kMark}));
@@ -152,7 +152,7 @@ TEST(GenericRowFilters, FloatRowsFollowTheirBorderRules) {
     const Guarded<float> src(Floats{0, 0, 0, 0, /*gap*/ 0, 1, 2, 3, 4});
     const float taps[] = {100, 10, 1};
     for (const auto& build : builds) {
-      const OutputRows<float> dst(4, 2);
+      const GuardedRows<float> dst(4, 2);
       float* const rows[] = {dst.row(0), dst.row(1)};
       build.call(src.data(), rows, 3, 2, 4, 9, taps, 1);
       EXPECT_EQ(dst.contents(1), (Floats{first, 123, 234, last})) << build.name;

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "primitives/core/modes.h"
-#include "tests/support/support.h"
+#include "tests/support/images.h"
 
 namespace vantrel {
 
@@ -111,32 +111,5 @@ inline std::vector<uint8_t> referenceCanny(const Plane<int16_t>& dx, const Plane
   }
   return edges.values;
 }
-
-// Guarded output rows with gaps between them, which must keep their marks.
-template <class T>
-class OutputRows {
- public:
-  OutputRows(int width, int height, int gap = 3)
-      : width(width), height(height), stride(width + gap), items(std::vector<T>(height * stride - gap, kMark)) {}
-  ~OutputRows() {
-    for (int y = 0; y < height - 1; ++y) {
-      for (int x = width; x < stride; ++x) EXPECT_EQ(row(y)[x], kMark) << "written behind row " << y;
-    }
-  }
-
-  T* row(int y) const { return items.data() + y * stride; }
-  std::vector<T> contents(int y) const { return {row(y), row(y) + width}; }
-  std::vector<T> contents() const {
-    std::vector<T> all;
-    for (int y = 0; y < height; ++y) all.insert(all.end(), row(y), row(y) + width);
-    return all;
-  }
-
-  static constexpr T kMark = 99;
-  const int width, height, stride;
-
- private:
-  Guarded<T> items;
-};
 
 }  // namespace vantrel

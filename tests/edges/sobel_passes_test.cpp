@@ -1,6 +1,8 @@
 // Every Sobel pass and row filter, reached through the tables.
 #include "primitives/edges/sobel_passes.h"
 
+#include <span>
+
 #include "tests/edges/reference.h"
 
 namespace vantrel {
@@ -53,7 +55,7 @@ TEST_P(SobelPasses, RowPassesAndTheirFiltersApplyTheirTaps) {
     const int radius = taps[pass].size() / 2;
     forEachImage(2, radius, [&](const BorderedImage& image) {
       const auto expectRows = [&](const auto& run) {
-        const OutputRows<int16_t> dst(image.width, 2);
+        const GuardedRows<int16_t> dst(image.width, 2);
         int16_t* const upsideDown[] = {dst.row(1), dst.row(0)};
         EXPECT_EQ(run(upsideDown), StatusOk);
         for (int y = 0; y < 2; ++y) EXPECT_EQ(dst.contents(1 - y), image.filtered(y, taps[pass]));
@@ -76,9 +78,9 @@ TEST_P(SobelPasses, RowPassesAndTheirFiltersApplyTheirTaps) {
 TEST_P(SobelPasses, TheSplitPassWritesTwoHalves) {
   forEachImage(1, 1, [&](const BorderedImage& image) {
     const auto expectHalves = [&](const auto& run) {
-      const OutputRows<int16_t> halves(image.width, 2, -image.width & 7);
+      const GuardedRows<int16_t> halves(image.width, 2, {.gap = -image.width & 7});
       int16_t* const row = halves.row(0);
-      run(&row, 2 * halves.stride);
+      run(&row, halves.step);
       EXPECT_EQ(halves.contents(0), image.filtered(0, {1, 0, 1}));
       EXPECT_EQ(halves.contents(1), image.filtered(0, {8}));
     };
@@ -121,8 +123,8 @@ TEST_P(SobelPasses, ColumnPassesApplyTheirTapsAndWrap) {
 
   for (int pass = 0; pass < 13; ++pass) {
     for (const int width : {1, 8, 37}) {
-      const OutputRows<int16_t> dst(width, kRows);
-      build.passes.last(13)[pass].column(window.data(), dst.row(0), dst.stride, width, kRows, nullptr, width % 2);
+      const GuardedRows<int16_t> dst(width, kRows);
+      build.passes.last(13)[pass].column(window.data(), dst.row(0), dst.pitch, width, kRows, nullptr, width % 2);
       for (int y = 0; y < kRows; ++y) {
         Row expected(width, pass == kAccumulate ? dst.kMark : 0);
         for (int x = 0; x < width; ++x) {
@@ -138,9 +140,9 @@ TEST_P(SobelPasses, ColumnPassesApplyTheirTapsAndWrap) {
 
 // Runs run(dst, ringRows) and checks the output and where the ring has got to.
 void expectFused(const BorderedImage& image, const Weights& across, const Weights& down,
-                 const std::function<void(const OutputRows<int16_t>&, int16_t**)>& run) {
+                 const std::function<void(const GuardedRows<int16_t>&, int16_t**)>& run) {
   const int rowCount = image.height - 1;
-  const OutputRows<int16_t> dst(image.width, image.height), ring(image.width, 3);
+  const GuardedRows<int16_t> dst(image.width, image.height), ring(image.width, 3);
   std::ranges::copy(image.filtered(-1, across), ring.row(0));
   int16_t* ringRows[] = {ring.row(0), ring.row(1), ring.row(2)};
   run(dst, ringRows);
@@ -164,13 +166,13 @@ TEST_P(LaterSobelPasses, FusedPassesAndTheirFiltersFinishRowsAndHandOnTheRing) {
       SCOPED_TRACE(testing::Message() << "pass " << pass << ", " << rowCount << " rows");
       forEachImage(rowCount + 1, 1, [&](const BorderedImage& image) {
         expectFused(image, across, down, [&](const auto& dst, int16_t** ringRows) {
-          build.passes[pass].fused(image.pixels(), image.step, dst.row(0), dst.stride, ringRows, Guarded<>(6).data(), 1,
+          build.passes[pass].fused(image.pixels(), image.step, dst.row(0), dst.pitch, ringRows, Guarded<>(6).data(), 1,
                                    image.width, rowCount, image.borderType, image.kBorderValue, 1);
         });
         expectFused(image, across, down, [&](const auto& dst, int16_t** ringRows) {
           (*build.filters)[pass][image.borderType & 15].fused(
               image.pixels(), dst.row(0), ringRows, image.width - 1, rowCount + 1, image.step - image.width,
-              2 * (dst.stride - image.width), 0, image.kBorderValue, flagsAndWrongRule(image));
+              2 * (dst.pitch - image.width), 0, image.kBorderValue, flagsAndWrongRule(image));
         });
       });
     }

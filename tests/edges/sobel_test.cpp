@@ -19,8 +19,8 @@ void expectDerivatives(int width, int height, int maskCode, int borderType) {
     std::vector<int16_t> expected;
     for (int y = 0; y < height; ++y) std::ranges::copy(image.filtered(y, across, down), std::back_inserter(expected));
     for (const auto& build : builds) {
-      const OutputRows<int16_t> dst(width, height);
-      ASSERT_EQ(build.call(image.pixels(), image.step, dst.row(0), 2 * dst.stride, width, height, maskCode, borderType,
+      const GuardedRows<int16_t> dst(width, height);
+      ASSERT_EQ(build.call(image.pixels(), image.step, dst.row(0), dst.step, width, height, maskCode, borderType,
                            image.kBorderValue, buffer.data()),
                 StatusOk);
       ASSERT_EQ(dst.contents(), expected) << build.name;
@@ -53,8 +53,8 @@ TEST(Sobel, EnginesRunAnyPairOfPasses) {
   GetSobelDxBufferSize(21, 6, Mask3x3, &size);
   for (const auto& build : ALL_BUILDS(SobelDxEngine)) {
     const Guarded<> buffer(size);
-    const OutputRows<int16_t> dst(21, 6);
-    build.call(image.pixels(), image.step, dst.row(0), 2 * dst.stride, 21, 6, kernel, 3, kernel, 3, BorderWrap, 0,
+    const GuardedRows<int16_t> dst(21, 6);
+    build.call(image.pixels(), image.step, dst.row(0), dst.step, 21, 6, kernel, 3, kernel, 3, BorderWrap, 0,
                buffer.data(), /*Split181*/ 10, /*SplitCombine3*/ 7);
     for (int y = 0; y < 6; ++y) {
       std::vector<int16_t> expected = image.filtered(y, {2, 0, 2}, {1, 0, 1});

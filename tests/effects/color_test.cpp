@@ -8,18 +8,6 @@
 namespace vantrel {
 namespace {
 
-// The frame with each colour byte replaced by rule(x, y, channel), limited to 0 to 255.
-template <class Rule>
-TestFrame byRule(const TestFrame& frame, Rule rule) {
-  TestFrame result = frame;
-  for (int32_t y = 0; y < frame.height; ++y) {
-    for (int32_t x = 0; x < frame.width; ++x) {
-      for (int c = 0; c < 3; ++c) result.at(x, y)[c] = std::clamp<int>(rule(x, y, c), 0, 255);
-    }
-  }
-  return result;
-}
-
 int mean(Pixel pixel) { return (pixel[0] + pixel[1] + pixel[2]) / 3; }
 
 // Random pixels under a row that holds every byte value and every sum of three.
@@ -68,9 +56,9 @@ TEST(ColorEffects, GrayAndOldFilmUseTheMean) {
   const TestFrame frame = richFrame();
   const int tint[] = {-20, 15, 35};
   EXPECT_TRUE(
-      SameFrame(TestEffect(1036)(frame), byRule(frame, [&](int x, int y, int) { return mean(frame.at(x, y)); })));
+      SameFrame(TestEffect(1036)(frame), ByRule(frame, [&](int x, int y, int) { return mean(frame.at(x, y)); })));
   EXPECT_TRUE(SameFrame(TestEffect(1035)(frame),
-                        byRule(frame, [&](int x, int y, int c) { return mean(frame.at(x, y)) + tint[c]; })));
+                        ByRule(frame, [&](int x, int y, int c) { return mean(frame.at(x, y)) + tint[c]; })));
 }
 
 TEST(ColorEffects, ContrastSaturationAndEmbossAtEverySetting) {
@@ -88,9 +76,30 @@ TEST(ColorEffects, ContrastSaturationAndEmbossAtEverySetting) {
       const bool last = x == frame.width - 1 || y == frame.height - 1;
       return frame.at(x, y)[c] + (last ? 0 : setting - frame.at(x + 1, y + 1)[c]);
     };
-    ASSERT_TRUE(SameFrame(TestEffect(1031, {setting})(frame), byRule(frame, contrast))) << setting;
-    ASSERT_TRUE(SameFrame(TestEffect(1033, {setting})(frame), setting ? byRule(frame, saturation) : frame)) << setting;
-    ASSERT_TRUE(SameFrame(TestEffect(1034, {setting})(frame), setting ? byRule(frame, emboss) : frame)) << setting;
+    ASSERT_TRUE(SameFrame(TestEffect(1031, {setting})(frame), ByRule(frame, contrast))) << setting;
+    ASSERT_TRUE(SameFrame(TestEffect(1033, {setting})(frame), setting ? ByRule(frame, saturation) : frame)) << setting;
+    ASSERT_TRUE(SameFrame(TestEffect(1034, {setting})(frame), setting ? ByRule(frame, emboss) : frame)) << setting;
+  }
+}
+
+TEST(ColorEffects, ContrastSeesSaturatedValuesAbove255) {
+  TestFrame frame = RandomFrame(512, 2);
+  for (int x = 0; x < 256; ++x) frame.at(x, 0) = {0, 0, uint8_t(x), 1};
+  for (int contrast = -200; contrast <= 200; ++contrast) {
+    for (const int saturation : {-200, 0, 37, 200}) {
+      const int brightness = contrast % 3 * 20, k = 255 + 2 * saturation;
+      TestFrame expected = frame;
+      for (Pixel& pixel : expected.pixels) {
+        for (int c = 0; c < 3; ++c) pixel[c] = std::clamp(pixel[c] + brightness, 0, 255);
+        const int mean = (pixel[0] + pixel[1] + pixel[2]) / 3;
+        for (int c = 0; c < 3; ++c) {
+          const int value = saturation ? std::max((k * pixel[c] >> 8) + mean - (k * mean >> 8), 0) : pixel[c];
+          pixel[c] = std::clamp(value + 2 * contrast * (value - 127) / 255, 0, 255);
+        }
+      }
+      ASSERT_TRUE(SameFrame(TestEffect(1040, {brightness, contrast, saturation})(frame), expected))
+          << contrast << ", " << saturation;
+    }
   }
 }
 
@@ -113,7 +122,7 @@ TEST(ColorEffects, WorkOnFramesBeyondTwoGigabytes) {
 
 // Each colour byte read from offsets[channel] pixels to the right, 0 beyond the row.
 TestFrame shifted(const TestFrame& frame, std::array<int, 3> offsets) {
-  return byRule(frame, [&](int x, int y, int c) {
+  return ByRule(frame, [&](int x, int y, int c) {
     return x + offsets[c] >= 0 && x + offsets[c] < frame.width ? frame.at(x + offsets[c], y)[c] : 0;
   });
 }

@@ -1,10 +1,8 @@
 // The nine calls, and the promises that every effect keeps.
-#include <cfenv>
 #include <set>
 #include <thread>
 
 #include "effects/effect_table.h"
-#include "effects/scratch.h"
 #include "tests/support/support.h"
 
 namespace vantrel {
@@ -40,28 +38,6 @@ TEST(Interface, RefusesUnknownNumbersAndNullPointers) {
   Vantrel_Destory(nullptr);
 }
 
-TEST(ScratchImage, KeepsItsBlockAndRefusesWhatDoesNotFit) {
-  AllocationWatch watch;
-  {
-    ScratchImage image;
-    EXPECT_TRUE(image.prepare(10, 3));
-    EXPECT_TRUE(image.prepare(10, 3));
-    EXPECT_TRUE(image.prepare(3, 10, 2));
-    EXPECT_EQ(image.step(), 6);
-    for (const auto& [width, height] : {std::pair<int64_t, int64_t>{32768, 32769},
-                                        {32768, 16384},
-                                        {0, 1},
-                                        {-1, -1},
-                                        {int64_t(1) << 32, int64_t(1) << 32}}) {
-      EXPECT_FALSE(image.prepare(width, height));
-      EXPECT_EQ(image.data(), nullptr);
-    }
-    EXPECT_TRUE(image.prepareBuffer(7));
-  }
-  EXPECT_EQ(watch.requests, (std::vector<size_t>{120, 60, 7}));
-  EXPECT_EQ(watch.liveBlocks, 0);
-}
-
 class EveryEffect : public testing::TestWithParam<int32_t> {
  protected:
   bool isOneOf(std::set<int32_t> ids) const { return ids.contains(id); }
@@ -86,7 +62,7 @@ TEST_P(EveryEffect, LeavesABadFrameAlone) {
 TEST_P(EveryEffect, TakesAnySettingsAndSizeAndTreatsTheFourthByteAsPromised) {
   const bool replacesFourth = isOneOf({1003, 1006, 1007, 1056, 1070}), opaque = id >= 1050 && id <= 1054;
   const int32_t values[] = {INT32_MIN, -200, -3, 0, 1, 2, 3, 5, 9, 10, 45, 200, INT32_MAX};
-  const auto any = [&] { return values[RandomInt(0, std::size(values) - 1)]; };
+  const auto any = [&] { return RandomOf(values); };
   TestEffect effect(id);
   for (int round = 0; round < 200; ++round) {
     const TestFrame frame = RandomFrame(RandomInt(1, round % 2 ? 70 : 3), RandomInt(1, round % 3 ? 40 : 3));
@@ -122,11 +98,10 @@ TEST_P(EveryEffect, SurvivesMemoryRunningOutAndLeaksNothing) {
 TEST_P(EveryEffect, IgnoresAndKeepsTheHostsRoundingMode) {
   const TestFrame frame = RandomFrame(161, 91), expected = TestEffect(id)(frame);
   for (const int mode : {FE_UPWARD, FE_DOWNWARD, FE_TOWARDZERO}) {
-    fesetround(mode);
+    const HostRounding host(mode);
     const uint32_t before = CpuGetMxcsr() & kMxcsrRoundingBits;
     const TestFrame result = TestEffect(id)(frame);
     const uint32_t after = CpuGetMxcsr() & kMxcsrRoundingBits;
-    fesetround(FE_TONEAREST);
     EXPECT_EQ(after, before);
     EXPECT_TRUE(!isRepeatable() || SameFrame(result, expected)) << "mode " << mode;
   }

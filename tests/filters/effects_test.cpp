@@ -11,11 +11,9 @@ void expectWindowFilter(TestEffect& effect, const auto& result) {
   // The last frame takes several bands, and ends in one that is lower than most borders.
   for (const auto& [width, height] : {std::pair{1, 1}, {3, 7}, {37, 12}, {1601, 81}}) {
     const TestFrame frame = RandomFrame(width, height);
-    TestFrame expected = frame;
-    for (int32_t i = 0; i < 3 * width * height; ++i) {
-      const int32_t x = i / 3 % width, y = i / 3 / width, c = i % 3;
-      expected.at(x, y)[c] = result([&](int32_t dx, int32_t dy) { return frame.nearest(x + dx, y + dy)[c]; });
-    }
+    const TestFrame expected = ByRule(frame, [&](int32_t x, int32_t y, int c) {
+      return result([&](int32_t dx, int32_t dy) { return frame.nearest(x + dx, y + dy)[c]; });
+    });
     EXPECT_TRUE(SameFrame(effect(frame), expected)) << testing::PrintToString(effect.get());
   }
 }

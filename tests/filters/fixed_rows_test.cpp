@@ -15,7 +15,7 @@ TEST(FixedFilterRows, RoundEveryPossibleGaussSum) {
       int32_t rest = sum;
       for (const int row : order) rest -= taps[row * pitch + sum] = uint16_t(std::min(rest, limits[row]));
     }
-    for (const auto& build : BUILDS_NAMED(TAP_SUM_ROW(Gauss, 8u))) {
+    for (const auto& build : FIVE_NAMED(TAP_SUM_ROW(Gauss, 8u))) {
       const Guarded means(size_t{count});
       build.call(&taps[0], &taps[pitch], &taps[2 * pitch], &taps[3 * pitch], &taps[4 * pitch], means.data(), count);
       for (int32_t sum = 0; sum < count; ++sum) ASSERT_EQ(means[sum], (sum + 285) / 571) << build.name << ", " << sum;
@@ -37,7 +37,7 @@ TEST(FixedFilterRows, KeepTheirOffsets) {
   for (const auto& build : FIVE_BUILDS(FixedFilterColSum5Init_16s)) {
     EXPECT_EQ(firstSum(build.call, words.data(), 0), -25 + (build.rules == Rules::Sse2 ? 0 : 163840));
   }
-  for (const auto& build : BUILDS_NAMED(SCHARR_3_DOWN(8s))) {
+  for (const auto& build : FIVE_NAMED(SCHARR_3_DOWN(8s))) {
     EXPECT_EQ(firstSum(build.call, bytes, int16_t()), build.rules == Rules::Sse2 ? -2048 : 0);
   }
   for (const auto& build : FIVE_BUILDS(FixedFilterColSum121_8s)) {
@@ -53,7 +53,7 @@ TEST(FixedFilterRows, KeepTheirOffsets) {
 
 TEST(FixedFilterRows, SomeFollowTheRoundingMode) {
   // Each mean is 0.6 or so: 1 to nearest, 0 toward zero.
-  const TruncatingHost host;
+  const HostRounding host(FE_TOWARDZERO);
   const auto mean16s = [](auto* kernel, int32_t offset, int32_t sum) {
     alignas(16) int32_t sums[20];
     std::fill_n(sums, 20, offset);
@@ -62,13 +62,13 @@ TEST(FixedFilterRows, SomeFollowTheRoundingMode) {
     kernel(sums, means, 4);
     return means[0];
   };
-  for (const auto& build : BUILDS_NAMED(LOWPASS_ROW(3x3, 16s, AC4))) {
+  for (const auto& build : FIVE_NAMED(LOWPASS_ROW(3x3, 16s, AC4))) {
     EXPECT_EQ(mean16s(build.call, 98304, 5), build.rules != Rules::Sse2) << build.name;
   }
-  for (const auto& build : BUILDS_NAMED(LOWPASS_ROW(5x5, 16s, C1))) {
+  for (const auto& build : FIVE_NAMED(LOWPASS_ROW(5x5, 16s, C1))) {
     EXPECT_EQ(mean16s(build.call, build.rules == Rules::Sse2 ? 0 : 163840, 13), build.rules != Rules::Sse2);
   }
-  for (const auto& build : BUILDS_NAMED(LOWPASS_ROW(5x5, 16s, AC4))) {
+  for (const auto& build : FIVE_NAMED(LOWPASS_ROW(5x5, 16s, AC4))) {
     EXPECT_EQ(mean16s(build.call, build.rules == Rules::Sse2 ? 0 : 163840, 13), 0) << build.name;
   }
 
@@ -173,9 +173,9 @@ void expectDerivatives5x5(const std::vector<Pass<FixedFilter5x5Kernel>>& downs,
   });
 }
 
-#define PASS(names, ...)                 \
-  {                                      \
-    BUILDS_NAMED(names), { __VA_ARGS__ } \
+#define PASS(names, ...)               \
+  {                                    \
+    FIVE_NAMED(names), { __VA_ARGS__ } \
   }
 
 TEST(FixedFilterDerivatives, Of3x3) {
@@ -251,9 +251,8 @@ TEST(FixedFilterImages, StayWhiteWhenTheHostRoundsUp) {
   src.fill(65535);
   for (const auto& build : FIVE_BUILDS(FixedFilterLowpass3x3Image_16u_C1)) {
     uint16_t mean = 0;
-    std::fesetround(FE_UPWARD);
+    const HostRounding host(FE_UPWARD);
     build.call(src.data(), src.step(), &mean, 2, 1, 1);
-    std::fesetround(FE_TONEAREST);
     EXPECT_EQ(mean, 65535) << build.name;
   }
 }

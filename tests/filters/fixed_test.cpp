@@ -48,7 +48,7 @@ void expectMask(const auto& filter, const TestMask& mask, PixelFormat format) {
       EXPECT_EQ(filter(src.data(), src.step(), dst.data(), dst.step(), width, height), StatusOk);
     };
     const auto runTruncating = [&] {
-      const TruncatingHost host;
+      const HostRounding host(FE_TOWARDZERO);
       const uint32_t mode = _MM_GET_ROUNDING_MODE();
       run();
       EXPECT_EQ(_MM_GET_ROUNDING_MODE(), mode);
@@ -95,7 +95,7 @@ TEST(FixedFilters, AskForOneBufferAndChangeNothingWithoutIt) {
   forEachFilter([&](const AnyFilter& filter, const TestMask& mask) {
     if (&mask == &kRobertsDown || &mask == &kRobertsUp) return;
     const AllocationWatch watch(0);
-    const TruncatingHost host;
+    const HostRounding host(FE_TOWARDZERO);
     for (const int32_t width : {17, 1 << 29, INT32_MAX}) {  // the last two need more than can be asked for
       EXPECT_TRUE(dst.survives(
           [&] { EXPECT_EQ(filter(src.data(), src.step(), dst.data(), dst.step(), width, 1), StatusNoMemory); }));
@@ -154,7 +154,7 @@ TEST(FixedFilterWorkers, LeaveFloatsToTheHostsRoundingMode) {
   src.fill(3);
   float lowpass = 0, gauss = 0;
   {
-    const TruncatingHost host;
+    const HostRounding host(FE_TOWARDZERO);
     FixedFilterLowpassWorker5x5_Sse2(src.data(), src.step(), &lowpass, 4, 1, 1, FixedType32f, FixedChannelsC1);
     FixedFilterLaplaceGaussWorker5x5_Sse2(src.data(), src.step(), &gauss, 4, 1, 1, FlagGauss, FixedType32f,
                                           FixedChannelsC1);

@@ -51,8 +51,8 @@ struct Order {
 
 struct Rows {
   Rows() {
-    for (float& value : in) value = std::uniform_real_distribution<float>(-100, 100)(Random());
-    for (float& value : centre) value = std::uniform_real_distribution<float>(-100, 100)(Random());
+    for (float& value : in) value = float(RandomReal(-100, 100));
+    for (float& value : centre) value = float(RandomReal(-100, 100));
   }
   alignas(16) float in[5 * 64], centre[64], out[64] = {};
 };
@@ -120,8 +120,8 @@ TEST(FloatOrder, OfTheLoaders) {
   expectLoader(FIVE_BUILDS(FixedFilterColSum121_32f), "a+c+2b");
   expectLoader(FIVE_BUILDS(FixedFilterColSum121_32f), {"a+2b+c", "a+2b+c", "a+c+2b", "a+c+2b"}, 61);
   expectLoader(FIVE_BUILDS(FixedFilterColSum5Init_32f), "a+b+c+d+e");
-  expectLoader(BUILDS_NAMED(SCHARR_3_DOWN(32f)), "3(a+c)+10b");
-  expectLoader(BUILDS_NAMED(SECOND_3_DOWN(32f)), "a+c-2b");
+  expectLoader(FIVE_NAMED(SCHARR_3_DOWN(32f)), "3(a+c)+10b");
+  expectLoader(FIVE_NAMED(SECOND_3_DOWN(32f)), "a+c-2b");
 }
 
 TEST(FloatOrder, Of3x3Sums) {
@@ -193,8 +193,8 @@ TEST(FloatOrder, OfTapRows) {
   expectTapRows(ROW(Laplace5x5Load, C3), {"0a-(a+e)-3(b+d)-(c+3c)", inner, "2(3(b+d))-(a+e+3(a+e))+(2(c+3c)+4(3c))"});
   expectTapRows(ROW(Laplace5x5Load, C4), {"0a-(a+e)-3(b+d)-c-3c", inner, "2(3(b+d))-(a+e+3(a+e))+20c"});
   expectTapRows(ROW(Gauss5x5Load, C3), {"2(a+e)+7(b+d)+12c", "7(a+e)+31(b+d)+52c", "12(a+e)+52(b+d)+127c"});
-  expectFiveRows(BUILDS_NAMED(TAP_SUM_ROW(Laplace, 32f)), "a+b+c+d+e");
-  expectFiveRows(BUILDS_NAMED(TAP_SUM_ROW(Gauss, 32f)), "a+b+c+d+e", 0.0017513134516775608f);
+  expectFiveRows(FIVE_NAMED(TAP_SUM_ROW(Laplace, 32f)), "a+b+c+d+e");
+  expectFiveRows(FIVE_NAMED(TAP_SUM_ROW(Gauss, 32f)), "a+b+c+d+e", 0.0017513134516775608f);
 }
 
 TEST(FloatOrder, OfDerivatives) {
@@ -204,13 +204,13 @@ TEST(FloatOrder, OfDerivatives) {
                            {farLast, middleLast, farLast, farLast},
                            {nearLast, nearLast, nearLast, farLast}};
   for (int32_t shift = 0; shift < 4; ++shift) {
-    expectAcross(BUILDS_NAMED(SMOOTH_5_ACROSS(32f)), kC1, byShift[shift], 1, shift);
+    expectAcross(FIVE_NAMED(SMOOTH_5_ACROSS(32f)), kC1, byShift[shift], 1, shift);
   }
-  expectFiveRows(BUILDS_NAMED(SMOOTH_5_DOWN(32f)), {farLast, farLast, farLast, nearLast});
-  expectFiveRows(BUILDS_NAMED(SMOOTH_5_DOWN(32f)), nearLast, 1, 2);
-  expectFiveRows(BUILDS_NAMED(FORWARD_5_DOWN(32f)), "e-a+2(d-b)");
-  expectAcross(BUILDS_NAMED(BACKWARD_5_ACROSS(32f)), kC1, "a-e+2(b-d)");
-  expectAcross(BUILDS_NAMED(SECOND_5_ACROSS(32f)), kC1, "a+e-2c");
+  expectFiveRows(FIVE_NAMED(SMOOTH_5_DOWN(32f)), {farLast, farLast, farLast, nearLast});
+  expectFiveRows(FIVE_NAMED(SMOOTH_5_DOWN(32f)), nearLast, 1, 2);
+  expectFiveRows(FIVE_NAMED(FORWARD_5_DOWN(32f)), "e-a+2(d-b)");
+  expectAcross(FIVE_NAMED(BACKWARD_5_ACROSS(32f)), kC1, "a-e+2(b-d)");
+  expectAcross(FIVE_NAMED(SECOND_5_ACROSS(32f)), kC1, "a+e-2c");
 }
 
 }  // namespace

@@ -2,12 +2,11 @@
 #pragma once
 
 #include <algorithm>
-#include <cfenv>
 #include <cmath>
 #include <functional>
 #include <limits>
 
-#include "tests/support/support.h"
+#include "tests/support/images.h"
 
 namespace vantrel {
 
@@ -21,11 +20,6 @@ T RandomElement() {
     return T(RandomInt(0, 1) ? RandomInt(low, high) : RandomInt(0, 1) ? low : high);
   }
 }
-
-struct PixelFormat {
-  int32_t stride, channels;
-};
-constexpr PixelFormat kC1 = {1, 1}, kC3 = {3, 3}, kC4 = {4, 4}, kAC4 = {4, 3};
 
 // Pixels around a region.
 struct Margins {
@@ -142,20 +136,11 @@ inline const TestMask kGauss5 = {
 inline const TestMask kLaplace5 = {
     {-1, -3, -4, -3, -1, -3, 0, 6, 0, -3, -4, 6, 20, 6, -4, -3, 0, 6, 0, -3, -1, -3, -4, -3, -1}};
 
-// The thread rounds toward zero while it lives.
-struct TruncatingHost {
-  TruncatingHost() { std::fesetround(FE_TOWARDZERO); }
-  ~TruncatingHost() { std::fesetround(FE_TONEAREST); }
-};
-
 // ALL_BUILDS with the second SSSE3 build; the second form takes the five names themselves.
-#define FIVE_BUILDS(name) BUILDS_NAMED(name##_Sse2, name##_Ssse3, name##_Ssse3b, name##_Sse41, name##_Avx)
-#define BUILDS_NAMED(...) BUILDS_NAMED_(__VA_ARGS__)
-#define BUILDS_NAMED_(sse2, ssse3, ssse3b, sse41, avx)             \
-  RunnableBuilds<decltype(sse2)>({{#sse2, Rules::Sse2, sse2},      \
-                                  {#ssse3, Rules::Ssse3, ssse3},   \
-                                  {#ssse3b, Rules::Ssse3, ssse3b}, \
-                                  {#sse41, Rules::Sse41, sse41},   \
-                                  {#avx, Rules::Avx, avx}})
+#define FIVE_BUILDS(name) FIVE_NAMED(name##_Sse2, name##_Ssse3, name##_Ssse3b, name##_Sse41, name##_Avx)
+#define FIVE_NAMED(...) FIVE_NAMED_(__VA_ARGS__)
+#define FIVE_NAMED_(sse2, ssse3, ssse3b, sse41, avx)                                                     \
+  RunnableBuilds<decltype(sse2)>({BUILD_OF(Sse2, sse2), BUILD_OF(Ssse3, ssse3), BUILD_OF(Ssse3, ssse3b), \
+                                  BUILD_OF(Sse41, sse41), BUILD_OF(Avx, avx)})
 
 }  // namespace vantrel

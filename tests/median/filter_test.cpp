@@ -1,4 +1,4 @@
-// FilterMedian on all of its paths, the checks of the entries, and the Median effect.
+// FilterMedian on all of its paths, and the checks of the entries.
 #include "primitives/filters/median/median.h"
 #include "tests/median/window_case.h"
 
@@ -96,58 +96,6 @@ TEST(MedianByCode, ChecksTheImagesAndThenRefusesTheCodesOfOthers) {
   expectChecks(MedianVert, Mask5x1);
   expectChecks(MedianFixedCross, Mask3x1);
   expectChecks(vectorMedian, 77);
-}
-
-constexpr int32_t kMedian = 1057;
-
-TEST(MedianEffect, StartsWithSevenAndLimitsItsSide) {
-  EXPECT_EQ(TestEffect(kMedian).get(), Args{7});
-  EXPECT_EQ(TestEffect(kMedian, {-5}).get(), Args{1});
-  EXPECT_EQ(TestEffect(kMedian, {11}).get(), Args{10});
-}
-
-TestFrame medianFrame(const TestFrame& frame, int side) {
-  TestFrame result = frame;
-  std::vector<uint8_t> window(side * side);
-  for (int y = 0; y < frame.height; ++y) {
-    for (int x = 0; x < frame.width; ++x) {
-      for (int c = 0; c < 3; ++c) {
-        for (int i = 0; i < side * side; ++i) {
-          window[i] = frame.nearest(x + i % side - side / 2, y + i / side - side / 2)[c];
-        }
-        std::ranges::nth_element(window, window.begin() + window.size() / 2);
-        result.at(x, y)[c] = window[window.size() / 2];
-      }
-    }
-  }
-  return result;
-}
-
-TEST(MedianEffect, RepeatsTheEdgesFollowsItsSettingAndIgnoresEvenSides) {
-  TestEffect effect(kMedian);
-  for (const TestFrame& frame : {RandomFrame(37, 12), RandomFrame(2, 3)}) {
-    for (int side = 1; side <= 10; ++side) {
-      effect.set({side});
-      EXPECT_TRUE(SameFrame(effect(frame), side % 2 ? medianFrame(frame, side) : frame)) << side;
-    }
-  }
-}
-
-// A frame of this width goes in bands of 33 rows: an odd number, for paths that filter two rows at a time.
-TEST(MedianEffect, HasNoSeamBetweenBands) {
-  const TestFrame frame = RandomFrame(1950, 35);
-  for (const int side : {3, 7}) {
-    EXPECT_TRUE(SameFrame(TestEffect(kMedian, {side})(frame), medianFrame(frame, side))) << side;
-  }
-}
-
-TEST(MedianEffect, FiltersAllOrNothingWhenMemoryRunsOut) {
-  const TestFrame frame = RandomFrame(9, 7);
-  for (const size_t granted : {0, 1, 2}) {
-    AllocationWatch watch(granted);
-    EXPECT_TRUE(SameFrame(TestEffect(kMedian)(frame), granted ? medianFrame(frame, 7) : frame)) << granted;
-    EXPECT_EQ(watch.liveBlocks, 0);
-  }
 }
 
 }  // namespace

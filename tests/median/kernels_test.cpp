@@ -26,15 +26,11 @@ void expectMedians(const std::vector<Build<MedianKernel>>& builds, Shape shape, 
 
 #define CHECK(builds, window, type, layout) \
   expectMedians<Element_##type>(builds, window, layout::kStride, layout::kChannels);
-#define ONE_BUILD(name, rules) RunnableBuilds<MedianKernel>({{#name, Rules::rules, name}})
 #define CHECK_KERNEL(window, type, layout) CHECK(ALL_BUILDS(Median##window##_##type##_##layout), window, type, layout)
-#define CHECK_COLUMN_KERNEL(window, type)                                       \
-  CHECK(ONE_BUILD(Median##window##_##type##_Sse2, Sse2), window, type, C1)      \
-  CHECK(ONE_BUILD(Median##window##_##type##_C1_Ssse3, Ssse3), window, type, C1) \
-  CHECK(ONE_BUILD(Median##window##_##type##_C1_Sse41, Sse41), window, type, C1) \
-  CHECK(ONE_BUILD(Median##window##_##type##_C1_Avx, Avx), window, type, C1)
+#define CHECK_COLUMNS(stem, window, type) CHECK(BUILDS_NAMED(stem, stem##_C1, stem##_C1, stem##_C1), window, type, C1)
+#define CHECK_COLUMN_KERNEL(window, type) CHECK_COLUMNS(Median##window##_##type, window, type)
 #define CHECK_MMX_KERNEL(window, type, layout) \
-  CHECK(ONE_BUILD(Median##window##Mmx_##type##_##layout##_Sse2, Sse2), window, type, layout)
+  CHECK({BUILD_OF(Sse2, Median##window##Mmx_##type##_##layout##_Sse2)}, window, type, layout)
 
 TEST(MedianKernels, GiveTheMiddleValueOfEachChannel) { FOR_EACH_MEDIAN_KERNEL(CHECK_KERNEL); }
 
@@ -74,14 +70,10 @@ void expectSortedLanes(const std::vector<Build<MedianSortOfThree>>& builds) {
 }
 
 TEST(MedianSortOfThree, SortsEachLaneOnItsOwn) {
-  expectSortedLanes<uint8_t>({{"SSE2", Rules::Sse2, MedianNetwork3_8u_Mmx},
-                              {"SSSE3", Rules::Ssse3, MedianSort3_8u_Ssse3},
-                              {"SSE4.1", Rules::Sse41, MedianNetwork3_8u_Sse41},
-                              {"AVX", Rules::Avx, MedianNetworkSort3_8u_Avx}});
-  expectSortedLanes<int16_t>({{"SSE2", Rules::Sse2, MedianNetwork3_16s_Mmx},
-                              {"SSSE3", Rules::Ssse3, MedianSort3_16s_Ssse3},
-                              {"SSE4.1", Rules::Sse41, MedianNetwork3_16s_Sse41},
-                              {"AVX", Rules::Avx, MedianNetworkSort3_16s_Avx}});
+  expectSortedLanes<uint8_t>({BUILD_OF(Sse2, MedianNetwork3_8u_Mmx), BUILD_OF(Ssse3, MedianSort3_8u_Ssse3),
+                              BUILD_OF(Sse41, MedianNetwork3_8u_Sse41), BUILD_OF(Avx, MedianNetworkSort3_8u_Avx)});
+  expectSortedLanes<int16_t>({BUILD_OF(Sse2, MedianNetwork3_16s_Mmx), BUILD_OF(Ssse3, MedianSort3_16s_Ssse3),
+                              BUILD_OF(Sse41, MedianNetwork3_16s_Sse41), BUILD_OF(Avx, MedianNetworkSort3_16s_Avx)});
 }
 
 template <class Element>

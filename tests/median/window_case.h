@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <span>
 
 #include "primitives/core/pixels.h"
 #include "tests/support/support.h"

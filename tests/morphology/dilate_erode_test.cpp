@@ -53,7 +53,7 @@ TEST(DilateErode, FollowTheDefinitionInAStateOfExactlyTheReportedSize) {
     for (const Extreme extreme : {Extreme::Max, Extreme::Min}) {
       const TestFrame expected = ByDefinition(extreme, frame, mask);
       for (const auto& build : extreme == Extreme::Max ? ALL_BUILDS(DilateImage) : ALL_BUILDS(ErodeImage)) {
-        const GappedImage src(frame), dst(RandomFrame(frame.width, frame.height));
+        const StoredFrame src(frame), dst(RandomFrame(frame.width, frame.height));
         ASSERT_EQ(
             build.call(src.data(), src.step, dst.data(), dst.step, frame.width, frame.height, BorderReplicate, state),
             StatusOk);

@@ -12,8 +12,8 @@ void checkFilters(const TestFrame& frame, const TestMask& mask) {
   for (const Extreme extreme : {Extreme::Max, Extreme::Min}) {
     const TestFrame expected = ByDefinition(extreme, frame, mask);
     for (const auto& build : extreme == Extreme::Max ? ALL_BUILDS(FilterMaxBorder) : ALL_BUILDS(FilterMinBorder)) {
-      const GappedImage src(frame), separate(RandomFrame(frame.width, frame.height));
-      for (const GappedImage* dst : {&separate, &src}) {
+      const StoredFrame src(frame), separate(RandomFrame(frame.width, frame.height));
+      for (const StoredFrame* dst : {&separate, &src}) {
         if (dst == &src && mask.height == 1) continue;
         const Guarded buffer(size, RandomInt(0, 31));
         ASSERT_EQ(build.call(src.data(), src.step, dst->data(), dst->step, frame.width, frame.height, mask.width,
@@ -56,7 +56,7 @@ TEST(MaxMinFilter, TakesTheWidestMaskAtOnce) {
   const TestFrame frame = RandomFrame(40, 2);
   const Guarded buffer(432);
   for (const int32_t anchorX : {0, INT32_MAX / 2, INT32_MAX - 1}) {
-    const GappedImage src(frame), dst(frame);
+    const StoredFrame src(frame), dst(frame);
     ASSERT_EQ(
         FilterMaxBorder(src.data(), src.step, dst.data(), dst.step, 40, 2, INT32_MAX, 1, anchorX, 0, buffer.data()),
         StatusOk);

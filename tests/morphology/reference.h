@@ -1,10 +1,10 @@
-// Masks, the plain definition of dilation and erosion, and images in guarded memory.
+// Masks, and the plain definition of dilation and erosion.
 #pragma once
 
 #include <algorithm>
 #include <string>
 
-#include "tests/support/support.h"
+#include "tests/support/images.h"
 
 namespace vantrel {
 
@@ -51,35 +51,5 @@ inline TestFrame ByDefinition(Extreme extreme, const TestFrame& frame, const Tes
   }
   return result;
 }
-
-// A frame in guarded memory, at an odd address or not, with gaps between its rows that must stay as they are.
-class GappedImage {
- public:
-  explicit GappedImage(const TestFrame& frame)
-      : width(frame.width),
-        height(frame.height),
-        step(4 * width + RandomInt(0, 9)),
-        before(RandomBytes(step * (height - 1) + 4 * width)),
-        bytes(before, RandomInt(0, 15)) {
-    for (int32_t y = 0; y < height; ++y) memcpy(data() + y * step, &frame.at(0, y), 4 * width);
-  }
-
-  uint8_t* data() const { return bytes.data(); }
-  TestFrame frame() const {
-    TestFrame result(width, height);
-    for (int32_t y = 0; y < height; ++y) memcpy(&result.at(0, y), data() + y * step, 4 * width);
-    for (int32_t end = step; end < std::ssize(before); end += step) {
-      const int32_t gap = end - step + 4 * width;
-      EXPECT_TRUE(std::equal(data() + gap, data() + end, before.begin() + gap));
-    }
-    return result;
-  }
-
-  const int32_t width, height, step;
-
- private:
-  std::vector<uint8_t> before;
-  Guarded<> bytes;
-};
 
 }  // namespace vantrel

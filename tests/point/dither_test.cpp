@@ -2,7 +2,6 @@
 #include "primitives/point/dither.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "tests/support/support.h"
 

@@ -53,27 +53,6 @@ TEST(PointEffects, SettingsHaveDefaultsAndLimits) {
   }
 }
 
-TEST(PointEffects, ContrastSeesSaturatedValuesAbove255) {
-  TestFrame frame = RandomFrame(512, 2);
-  for (int x = 0; x < 256; ++x) frame.at(x, 0) = {0, 0, uint8_t(x), 1};
-  for (int contrast = -200; contrast <= 200; ++contrast) {
-    for (const int saturation : {-200, 0, 37, 200}) {
-      const int brightness = contrast % 3 * 20, k = 255 + 2 * saturation;
-      TestFrame expected = frame;
-      for (Pixel& pixel : expected.pixels) {
-        for (int c = 0; c < 3; ++c) pixel[c] = std::clamp(pixel[c] + brightness, 0, 255);
-        const int mean = (pixel[0] + pixel[1] + pixel[2]) / 3;
-        for (int c = 0; c < 3; ++c) {
-          const int value = saturation ? std::max((k * pixel[c] >> 8) + mean - (k * mean >> 8), 0) : pixel[c];
-          pixel[c] = std::clamp(value + 2 * contrast * (value - 127) / 255, 0, 255);
-        }
-      }
-      ASSERT_TRUE(SameFrame(TestEffect(1040, {brightness, contrast, saturation})(frame), expected))
-          << contrast << ", " << saturation;
-    }
-  }
-}
-
 TEST(PointEffects, FilmMonoKeepsTheGrayRuleOfEachColumn) {
   TestFrame expected(4099, 2, {254, 254, 254, 0});
   for (int i = 0; i < 6; ++i) expected.at(4096 + i % 3, i / 3) = {253, 253, 253, 0};

@@ -1,41 +1,23 @@
 // The primitives that rewrite an image in place: mirror, colour matrix, gamma, constants and Gaussian noise.
 #include <algorithm>
-#include <cfenv>
 #include <cmath>
 
 #include "primitives/core/float_modes.h"
 #include "primitives/point/point.h"
-#include "tests/support/support.h"
+#include "tests/support/images.h"
 
 namespace vantrel {
 namespace {
 
-// A random image with gaps between its rows, and what it held at first.
-struct Image {
-  Image(int width, int height)
-      : width(width),
-        height(height),
-        step(4 * width + RandomInt(0, 6)),
-        old(RandomBytes(step * (height - 1) + 4 * width)),
-        bytes(old, RandomInt(0, 15)) {}
+// A random frame in guarded rows, and what it held at first.
+struct Image : StoredFrame {
+  Image(int width, int height) : Image(RandomFrame(width, height)) {}
+  explicit Image(const TestFrame& frame) : StoredFrame(frame), old(frame) {}
 
-  int before(int x, int y, int c) const { return old[y * step + 4 * x + c]; }
+  int before(int x, int y, int c) const { return old.at(x, y)[c]; }
+  testing::AssertionResult follows(auto rule) const { return SameFrame(frame(), ByRule(old, rule)); }
 
-  // Whether each colour byte now is rule(x, y, c), asked for in memory order, and no other byte has changed.
-  template <class Rule>
-  bool follows(Rule rule) const {
-    std::vector<uint8_t> expected = old;
-    for (int y = 0; y < height; ++y) {
-      for (int x = 0; x < width; ++x) {
-        for (int c = 0; c < 3; ++c) expected[y * step + 4 * x + c] = uint8_t(std::clamp<double>(rule(x, y, c), 0, 255));
-      }
-    }
-    return bytes.contents() == expected;
-  }
-
-  int width, height, step;
-  std::vector<uint8_t> old;
-  Guarded<uint8_t> bytes;
+  const TestFrame old;
 };
 
 TEST(InPlace, ChecksComeInOrder) {
@@ -72,7 +54,7 @@ TEST(MirrorImage, MovesOnlyTheColors) {
     for (int round = 0; round < 200; ++round) {
       const Image image(RandomInt(2, 27), RandomInt(2, 5));
       const int axis = round % 3;
-      ASSERT_EQ(build.call(image.bytes.data(), image.step, image.width, image.height, axis), StatusOk);
+      ASSERT_EQ(build.call(image.data(), image.step, image.width, image.height, axis), StatusOk);
       ASSERT_TRUE(image.follows([&](int x, int y, int c) {
         return image.before(axis != 0 ? image.width - 1 - x : x, axis != 1 ? image.height - 1 - y : y, c);
       })) << build.name
@@ -86,10 +68,11 @@ TEST(ApplyColorMatrix, RoundsToNearestEvenWhateverTheHostsMode) {
   const float m[12] = {0.75f, 0.125f, 0.125f, 0.75f, 30000.1f, 0.3f, 0.7f, -3e6f, -0.2f, -0.2f, 1.4f, -0.4f};
   for (const auto& build : ALL_BUILDS(ApplyColorMatrix)) {
     const Image image(303, 200);
-    fesetround(FE_TOWARDZERO);
-    build.call(image.bytes.data(), image.step, image.width, image.height, m);
-    EXPECT_EQ(CpuGetMxcsr() & kMxcsrRoundingBits, kMxcsrRoundingBits);
-    fesetround(FE_TONEAREST);
+    {
+      const HostRounding host(FE_TOWARDZERO);
+      build.call(image.data(), image.step, image.width, image.height, m);
+      EXPECT_EQ(CpuGetMxcsr() & kMxcsrRoundingBits, kMxcsrRoundingBits);
+    }
     EXPECT_TRUE(image.follows([&](int x, int y, int k) {
       const auto product = [&](int c) { return image.before(x, y, c) * m[4 * k + c]; };
       return std::nearbyint((m[4 * k + 3] + product(0)) + (product(2) + product(1)));
@@ -134,7 +117,7 @@ TEST(Gamma, FollowsTheCurveBothWays) {
   const auto check = [](const auto& builds, auto curve) {
     for (const auto& build : builds) {
       const Image image(101, 20);
-      build.call(image.bytes.data(), image.step, image.width, image.height);
+      build.call(image.data(), image.step, image.width, image.height);
       EXPECT_TRUE(image.follows([&](int x, int y, int c) { return std::nearbyint(curve(image.before(x, y, c))); }))
           << build.name;
     }
@@ -149,7 +132,7 @@ TEST(Constants, ScaleWithTiesToEven) {
       for (const int scale : {INT32_MIN, -9, -8, -7, -1, 0, 1, 2, 7, 8, 9, 10, INT32_MAX}) {
         const Image image(103, 15);
         const uint8_t value[] = {0, 100, 255};
-        ASSERT_EQ(build.call(value, image.bytes.data(), image.step, image.width, image.height, scale), StatusOk);
+        ASSERT_EQ(build.call(value, image.data(), image.step, image.width, image.height, scale), StatusOk);
         EXPECT_TRUE(image.follows([&, sign = sign](int x, int y, int c) {
           return std::nearbyint(std::ldexp(image.before(x, y, c) + sign * value[c], -std::clamp(scale, -99, 99)));
         })) << build.name
@@ -205,7 +188,7 @@ TEST(AddNoiseGauss, EstimatesNeverShowInTheResult) {
       const Image image(c.width, c.height);
       uint32_t seed = Random()();
       PlainNoise plain{seed};
-      build.call(image.bytes.data(), image.step, image.width, image.height, c.mean, c.stdDev, &seed);
+      build.call(image.data(), image.step, image.width, image.height, c.mean, c.stdDev, &seed);
       EXPECT_TRUE(image.follows([&](int x, int y, int k) {
         return image.before(x, y, k) + plain.next(c.mean, c.stdDev);
       })) << build.name

@@ -7,12 +7,7 @@
 namespace vantrel {
 namespace {
 
-// ALL_BUILDS for functions whose stem differs by build.
-#define BUILDS_NAMED(sse2, ssse3, sse41, avx)                                   \
-  RunnableBuilds<decltype(sse2##_Sse2)>({{#sse2, Rules::Sse2, sse2##_Sse2},     \
-                                         {#ssse3, Rules::Ssse3, ssse3##_Ssse3}, \
-                                         {#sse41, Rules::Sse41, sse41##_Sse41}, \
-                                         {#avx, Rules::Avx, avx##_Avx}})
+// The builds of a standalone row kernel: SSE2 and AVX have the outer stem, the two between them the inner one.
 #define STANDALONE_ROWS(outer, inner, format) \
   BUILDS_NAMED(outer##_##format, inner##_##format, inner##_##format, outer##_##format)
 

@@ -2,25 +2,23 @@
 #pragma once
 
 #include <cmath>
-#include <deque>
 #include <functional>
 
 #include "primitives/remap/remap.h"
-#include "tests/support/support.h"
+#include "tests/support/images.h"
 
 namespace vantrel {
 namespace {
 
-enum Type { Type_8u, Type_16u, Type_16s, Type_32f, Type_64f };
-
 struct Format {
   const char* name;
   RemapFormatRow row;
-  Type type;
+  ElementType type;
   int32_t stride, channels, planes;  // channels: per plane, those that are written
 
   int32_t elements() const { return stride * planes; }
   bool writes(int32_t element) const { return element < channels * planes; }
+  PixelFormat pixelFormat() const { return {stride, channels * planes, planes > 1}; }
   bool isInteger() const { return type <= Type_16s; }
   double lowest() const { return type == Type_16s ? -32768 : 0; }
   double highest() const { return type == Type_8u ? 255 : lowest() + 65535; }
@@ -31,62 +29,25 @@ struct Format {
 #define LIST_FORMAT(type, layout) FORMAT(type, layout),
 const Format kFormats[] = {FOR_EACH_FORMAT(LIST_FORMAT)};
 
-template <class Visit>
-auto withElement(Type type, Visit visit) {
-  switch (type) {
-    case Type_8u: return visit(uint8_t());
-    case Type_16u: return visit(uint16_t());
-    case Type_16s: return visit(int16_t());
-    case Type_32f: return visit(float());
-    default: return visit(double());
-  }
-}
-
-// Rows start at odd addresses and are an odd number of bytes apart; the last one ends with the memory.
-class Image {
+// Rows start at odd addresses and are an odd number of bytes apart.
+class Image : public AnyImage {
  public:
   // Element e of pixel (x, y) is value(x, y, e).
   Image(Format format, ImageSize size, const std::function<double(int32_t, int32_t, int32_t)>& value)
-      : format(format),
-        size(size),
-        elementBytes(withElement(format.type, [](auto element) { return int32_t(sizeof element); })),
-        step((size.width * format.stride * elementBytes + 2) | 1) {
-    for (int32_t plane = 0; plane < format.planes; ++plane) {
-      planes[plane] =
-          memory.emplace_back((size.height - 1) * step + size.width * format.stride * elementBytes, 1).data();
-    }
-    forEachElement([&](int32_t x, int32_t y, int32_t e) {
-      withElement(format.type, [&]<class T>(T) { store(address(x, y, e), T(value(x, y, e))); });
-    });
+      : AnyImage(format.type, format.pixelFormat(), size, oddRows(format, size.width)), format(format), size(size) {
+    forEachElement([&](int32_t x, int32_t y, int32_t e) { set(x, y, e, value(x, y, e)); });
   }
 
-  // What a kernel takes.
-  void* data() const { return format.planes > 1 ? (void*)planes : planes[0]; }
-  double at(int32_t x, int32_t y = 0, int32_t e = 0) const {
-    return withElement(format.type, [&]<class T>(T) { return double(load<T>(address(x, y, e))); });
-  }
-  std::vector<double> values() const {
-    std::vector<double> all;
-    forEachElement([&](int32_t x, int32_t y, int32_t e) { all.push_back(at(x, y, e)); });
-    return all;
-  }
+  double at(int32_t x, int32_t y = 0, int32_t e = 0) const { return get(x, y, e); }
 
   const Format format;
   const ImageSize size;
-  const int32_t elementBytes, step;
 
  private:
-  void forEachElement(const std::function<void(int32_t, int32_t, int32_t)>& visit) const {
-    for (int32_t i = 0; i < size.width * size.height; ++i) {
-      for (int32_t e = 0; e < format.elements(); ++e) visit(i % size.width, i / size.width, e);
-    }
+  static RowLayout oddRows(Format format, int32_t width) {
+    const int32_t rowBytes = width * format.stride * ElementBytes(format.type);
+    return {.gap = rowBytes % 2 ? 2 : 3, .byteOffset = 1};
   }
-  uint8_t* address(int32_t x, int32_t y, int32_t e) const {
-    return planes[e / format.stride] + y * step + (x * format.stride + e % format.stride) * elementBytes;
-  }
-
-  std::deque<Guarded<>> memory;
-  uint8_t* planes[4] = {};
 };
 
 // The same image for the same arguments. The float types hold the values of 16u.
@@ -105,9 +66,7 @@ inline Image stripes(Format format, const std::vector<double>& columns, int32_t 
   return Image(format, {int32_t(columns.size()), height}, [&](int32_t x, auto...) { return columns[x]; });
 }
 
-struct Point {
-  double x, y;
-};
+using Point = ImagePoint;
 
 // The points of a destination, row by row.
 struct Maps {

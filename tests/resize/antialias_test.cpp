@@ -10,7 +10,7 @@ namespace {
 using WorkerBuild = Build<ResizeAntialiasWorkerSignature>;
 
 template <class T>
-Status CallWorker(const WorkerBuild& build, const Image<T>& src, Image<T>& dst, const ResizeContext& context,
+Status callWorker(const WorkerBuild& build, const Image<T>& src, Image<T>& dst, const ResizeContext& context,
                   void* buffer, int32_t stride, int32_t dataType) {
   return build.call(src.origin(), src.size.width, src.size.height, src.step(), dst.origin(), dst.step(), context.dstX,
                     context.dstY, context.dstWidth, context.dstHeight, context.xInvFactor, context.yInvFactor,
@@ -20,29 +20,29 @@ Status CallWorker(const WorkerBuild& build, const Image<T>& src, Image<T>& dst, 
 
 // With a buffer of exactly the stated need, at the worst address.
 template <class T>
-void Filter(const WorkerBuild& build, const Image<T>& src, Image<T>& dst, const ResizeContext& context) {
+void filter(const WorkerBuild& build, const Image<T>& src, Image<T>& dst, const ResizeContext& context) {
   const Guarded<> buffer(ResizeAntialiasBufferNeed_Sse2(src.size, context, src.format.stride, kTypeCode<T>), 1);
-  EXPECT_EQ(CallWorker(build, src, dst, context, buffer.data(), src.format.stride, kTypeCode<T>), StatusOk);
+  EXPECT_EQ(callWorker(build, src, dst, context, buffer.data(), src.format.stride, kTypeCode<T>), StatusOk);
 }
 
 // All elements of the resized image.
 template <class T>
-std::vector<T> Filtered(const WorkerBuild& build, const Image<T>& src, Mapping mapping, int32_t mode) {
+std::vector<T> filtered(const WorkerBuild& build, const Image<T>& src, Mapping mapping, int32_t mode) {
   const ResizeContext context = ContextOf(src.size, mapping, mode);
   Image<T> dst(DstSizeOf(context), src.format);
-  Filter(build, src, dst, context);
+  filter(build, src, dst, context);
   return dst.elements.contents();
 }
 
 template <class T>
-void ExpectFiltered(ImageSize size, Mapping mapping, int32_t mode, Format format) {
+void expectFiltered(ImageSize size, Mapping mapping, int32_t mode, PixelFormat format) {
   const Image<T> src(size, format);
   const ResizeContext context = ContextOf(size, mapping, mode);
   for (const auto& build : ALL_BUILDS(ResizeAntialiasWorker)) {
     SCOPED_TRACE(testing::Message() << build.name << ", mode " << mode << ", type " << kTypeCode<T> << ", "
                                     << format.channels << " of " << format.stride << ", " << size.width << " x "
                                     << size.height << " by " << mapping.xFactor << " " << mapping.yFactor);
-    ExpectResampled<T>(src, context, [&](Image<T>& dst) { Filter(build, src, dst, context); });
+    ExpectResampled<T>(src, context, [&](Image<T>& dst) { filter(build, src, dst, context); });
   }
 }
 
@@ -62,25 +62,25 @@ TEST(Antialias, EveryFormatAndModeGivesTheFilteredImage) {
       {{1, 1}, {3, 0.02, 0, 0.49}, InterpolationLinear},
   };
   for (const auto& [size, mapping, mode] : kCases) {
-    for (const Format format : {kC1, kC3, kAC4, kC4, kP3, kP4}) {
-      ExpectFiltered<uint8_t>(size, mapping, mode, format);
-      ExpectFiltered<uint16_t>(size, mapping, mode, format);
-      ExpectFiltered<int16_t>(size, mapping, mode, format);
-      ExpectFiltered<float>(size, mapping, mode, format);
-      ExpectFiltered<double>(size, mapping, mode, format);
+    for (const PixelFormat format : {kC1, kC3, kAC4, kC4, kP3, kP4}) {
+      expectFiltered<uint8_t>(size, mapping, mode, format);
+      expectFiltered<uint16_t>(size, mapping, mode, format);
+      expectFiltered<int16_t>(size, mapping, mode, format);
+      expectFiltered<float>(size, mapping, mode, format);
+      expectFiltered<double>(size, mapping, mode, format);
     }
   }
 }
 
 TEST(Antialias, RowsWiderThanAStretchOfTheColumnFilter) {
-  ExpectFiltered<uint8_t>({300, 6}, {1, 1}, InterpolationLinear, kAC4);
+  expectFiltered<uint8_t>({300, 6}, {1, 1}, InterpolationLinear, kAC4);
 }
 
 TEST(Antialias, TheRingHoldsTheRightRowsForAnyHeightAndShift) {
   for (int i = 0; i < 300; ++i) {
     const double factor = RandomInt(2, 24) / 8.0;
     const int32_t height = RandomInt(4, 30);
-    ExpectFiltered<uint8_t>({3, height}, {1, factor, 0, RandomInt(4 - 4 * height * factor, 8) / 4.0},
+    expectFiltered<uint8_t>({3, height}, {1, factor, 0, RandomInt(4 - 4 * height * factor, 8) / 4.0},
                             i % 2 ? InterpolationLinear : InterpolationLanczos3, kC4);
   }
 }
@@ -91,7 +91,7 @@ TEST(Antialias, FilteredRowsNeverOutnumberTheImagesRows) {
     const ResizeContext context = ContextOf({5, height}, {1, 1}, InterpolationLanczos3);
     const int64_t tables = 2 * area(7 * 5) + 2 * area(7 * height), accumRow = area(5), rows = 4 * 5 * height;
     EXPECT_LE(ResizeAntialiasBufferNeed_Sse2({5, height}, context, 1, Resize_8u), 15 + tables + accumRow + rows);
-    ExpectFiltered<uint8_t>({5, height}, {1, 1}, InterpolationLanczos3, kC1);
+    expectFiltered<uint8_t>({5, height}, {1, 1}, InterpolationLanczos3, kC1);
   }
 }
 
@@ -148,10 +148,10 @@ TEST(Antialias, Sse2RoundsHalvesAwayFromZeroAndTheOthersToEven) {
     const bool away = build.rules == Rules::Sse2;
     // A factor of 1 averages each row with the next. Rows 1 and 2 lie between the bands.
     const uint8_t gray = away ? 127 : 126;
-    EXPECT_EQ(Filtered(build, Image<uint8_t>(1, {126, 127, 126, 127, 128}), {1, 1}, InterpolationLinear),
+    EXPECT_EQ(filtered(build, Image<uint8_t>(1, {126, 127, 126, 127, 128}), {1, 1}, InterpolationLinear),
               (std::vector<uint8_t>{gray, gray, gray, 128, 128}));
     const int16_t low = away ? -3 : -2;
-    EXPECT_EQ(Filtered(build, Image<int16_t>(1, {-2, -3, -2, -3, -4}), {1, 1}, InterpolationLinear),
+    EXPECT_EQ(filtered(build, Image<int16_t>(1, {-2, -3, -2, -3, -4}), {1, 1}, InterpolationLinear),
               (std::vector<int16_t>{low, low, low, -4, -4}));
   }
 }
@@ -160,17 +160,17 @@ TEST(Antialias, TheLaterBuildsAgreeOnIntegerPixels) {
   const Image<uint16_t> src({37, 29}, kC4);
   const auto builds = ALL_BUILDS(ResizeAntialiasWorker);
   for (size_t i = 2; i < builds.size(); ++i) {
-    EXPECT_EQ(Filtered(builds[i], src, {0.6, 0.7}, InterpolationLanczos3),
-              Filtered(builds[1], src, {0.6, 0.7}, InterpolationLanczos3));
+    EXPECT_EQ(filtered(builds[i], src, {0.6, 0.7}, InterpolationLanczos3),
+              filtered(builds[1], src, {0.6, 0.7}, InterpolationLanczos3));
   }
 }
 
 // Evaluates a sum of products such as "(0+2)+1", left to right where it has no brackets.
 template <class Real>
-Real Evaluate(const char*& text, const Real* products) {
+Real evaluate(const char*& text, const Real* products) {
   const auto term = [&] {
     if (*text != '(') return products[strtol(text, const_cast<char**>(&text), 10)];
-    const Real sum = Evaluate(++text, products);
+    const Real sum = evaluate(++text, products);
     ++text;
     return sum;
   };
@@ -191,7 +191,7 @@ struct Order {
 
 // Of five columns, the last is left over whatever the size of a group.
 template <class T>
-void ExpectOrders(AntialiasRowFilter<T>* filter, std::initializer_list<Order> orders) {
+void expectOrders(AntialiasRowFilter<T>* filter, std::initializer_list<Order> orders) {
   using Real = AntialiasReal<T>;
   for (const auto& [taps, even, leftOver, odd] : orders) {
     for (int round = 0; round < 50; ++round) {
@@ -205,7 +205,7 @@ void ExpectOrders(AntialiasRowFilter<T>* filter, std::initializer_list<Order> or
         std::vector<Real> products(taps);
         for (int k = 0; k < taps; ++k) products[k] = src.at(x + k, 0, 0) * weights.at(k, x, 0);
         const char* text = x == 4 ? leftOver : x % 2 ? odd : even;
-        ASSERT_EQ(sums[x], Evaluate(text, products.data())) << taps << " taps, column " << x;
+        ASSERT_EQ(sums[x], evaluate(text, products.data())) << taps << " taps, column " << x;
       }
     }
   }
@@ -213,7 +213,7 @@ void ExpectOrders(AntialiasRowFilter<T>* filter, std::initializer_list<Order> or
 
 TEST(Antialias, OneChannelHasAnOrderForEachTapCount) {
   if (!ProcessorRuns(Rules::Sse41)) GTEST_SKIP();
-  ExpectOrders<float>(ResizeAntialiasRowFilter_32f_C1_Ssse3,
+  expectOrders<float>(ResizeAntialiasRowFilter_32f_C1_Ssse3,
                       {{3, "0+1+2"},
                        {5, "((0+1)+(2+3))+4", "((0+4)+2)+(1+3)"},
                        {7, "((0+4)+(2+6))+((1+5)+3)"},
@@ -223,10 +223,10 @@ TEST(Antialias, OneChannelHasAnOrderForEachTapCount) {
                        {15, "(((0+4)+(8+12))+((2+6)+(10+14)))+(((1+5)+(9+13))+(3+7+11))"},
                        {17, "(((0+4)+(8+12+16))+((2+6)+(10+14)))+(((1+5)+(9+13))+((3+7)+(11+15)))"},
                        {21, "((0+8+17+19+(4+12))+((2+10)+(6+14)))+((1+9+18+20+(5+13))+((3+11)+(7+15)))+16"}});
-  ExpectOrders<uint8_t>(ResizeAntialiasRowFilter_8u_C1_Ssse3, {{3, "0+1+2", "0+2+1"}});
-  ExpectOrders<int16_t>(ResizeAntialiasRowFilter_16s_C1_Sse41,
+  expectOrders<uint8_t>(ResizeAntialiasRowFilter_8u_C1_Ssse3, {{3, "0+1+2", "0+2+1"}});
+  expectOrders<int16_t>(ResizeAntialiasRowFilter_16s_C1_Sse41,
                         {{3, "0+1+2"}, {17, "((0+8+(4+12))+((2+10)+(6+14)))+((1+9+(5+13))+((3+11)+(7+15)))+16"}});
-  ExpectOrders<double>(ResizeAntialiasRowFilter_64f_C1_Ssse3,
+  expectOrders<double>(ResizeAntialiasRowFilter_64f_C1_Ssse3,
                        {{3, "0+1+2", "0+2+1", "0+(1+2)"},
                         {5, "((0+2)+(1+3))+4", "(0+2+4)+(1+3)", "0+((1+3)+(2+4))"},
                         {7, "((0+2+4)+(1+3+5))+6", "((0+2)+(4+6))+(1+3+5)", "0+((1+3+5)+(2+4+6))"},
@@ -276,7 +276,7 @@ struct OneBandPixel {
 
 // Two huge weights cancel, and swallow whatever is added to either before they meet.
 template <class T>
-void ExpectBandOrder(AntialiasKernel<AntialiasReal<T>>* kernel, Format format, int32_t taps, ptrdiff_t place,
+void expectBandOrder(AntialiasKernel<AntialiasReal<T>>* kernel, PixelFormat format, int32_t taps, ptrdiff_t place,
                      const char* order) {
   using Real = AntialiasReal<T>;
   const Image<T> ones(taps, std::vector<T>(taps, 1), format);
@@ -287,32 +287,32 @@ void ExpectBandOrder(AntialiasKernel<AntialiasReal<T>>* kernel, Format format, i
       weights[j] = -0x1p70;
       const OneBandPixel<T> pixel(kernel, ones, std::vector<Real>(weights.begin(), weights.end()), {1}, place);
       const char* text = order;
-      ASSERT_EQ(pixel.firstRow[0], Evaluate(text, weights.data())) << order << ", slots " << j << " and " << i;
+      ASSERT_EQ(pixel.firstRow[0], evaluate(text, weights.data())) << order << ", slots " << j << " and " << i;
     }
   }
 }
 
 TEST(Antialias, BandColumnsAreAddedInEachBuildsOwnOrder) {
-  ExpectBandOrder<float>(ResizeAntialias_32f_C1_Sse2, kC1, 5, 1, "((0+2)+(1+3))+4");
-  ExpectBandOrder<double>(ResizeAntialias_64f_C3_Sse2, kC3, 5, 1, "((0+2)+(1+3))+4");
-  ExpectBandOrder<double>(ResizeAntialias_64f_C4_Sse2, kC4, 5, 1, "0+1+2+3+4");
+  expectBandOrder<float>(ResizeAntialias_32f_C1_Sse2, kC1, 5, 1, "((0+2)+(1+3))+4");
+  expectBandOrder<double>(ResizeAntialias_64f_C3_Sse2, kC3, 5, 1, "((0+2)+(1+3))+4");
+  expectBandOrder<double>(ResizeAntialias_64f_C4_Sse2, kC4, 5, 1, "0+1+2+3+4");
   if (!ProcessorRuns(Rules::Sse41)) GTEST_SKIP();
-  ExpectBandOrder<double>(ResizeAntialias_64f_C1_Ssse3, kC1, 9, 1, "(0+2+4+6)+(1+3+5+7)+8");
-  ExpectBandOrder<uint8_t>(ResizeAntialias_8u_C1_Sse41, kC1, 5, 1, "((0+2)+(1+3))+4");
-  ExpectBandOrder<uint16_t>(ResizeAntialias_16u_C1_Sse41, kC1, 11, 2, "(0+1+2+4+6+8)+(3+5+7+9)+10");
-  ExpectBandOrder<float>(ResizeAntialias_32f_C1_Sse41, kC1, 9, 0, "0+1+2+3+4+5+6+7+8");
-  ExpectBandOrder<float>(ResizeAntialias_32f_C1_Sse41, kC1, 17, 4,
+  expectBandOrder<double>(ResizeAntialias_64f_C1_Ssse3, kC1, 9, 1, "(0+2+4+6)+(1+3+5+7)+8");
+  expectBandOrder<uint8_t>(ResizeAntialias_8u_C1_Sse41, kC1, 5, 1, "((0+2)+(1+3))+4");
+  expectBandOrder<uint16_t>(ResizeAntialias_16u_C1_Sse41, kC1, 11, 2, "(0+1+2+4+6+8)+(3+5+7+9)+10");
+  expectBandOrder<float>(ResizeAntialias_32f_C1_Sse41, kC1, 9, 0, "0+1+2+3+4+5+6+7+8");
+  expectBandOrder<float>(ResizeAntialias_32f_C1_Sse41, kC1, 17, 4,
                          "((0+4+8+12)+(2+6+10+14))+((1+5+9+13)+(3+7+11+15))+16");
-  ExpectBandOrder<float>(ResizeAntialias_32f_C3_Sse41, kC3, 5, 0, "0+1+2+3+4");
-  ExpectBandOrder<double>(ResizeAntialias_64f_C1_Sse41, kC1, 9, 1, "((0+1+5)+(3+7))+((2+6)+(4+8))");
-  ExpectBandOrder<double>(ResizeAntialias_64f_C4_Sse41, kC4, 5, 1, "(0+1+3)+(2+4)");
+  expectBandOrder<float>(ResizeAntialias_32f_C3_Sse41, kC3, 5, 0, "0+1+2+3+4");
+  expectBandOrder<double>(ResizeAntialias_64f_C1_Sse41, kC1, 9, 1, "((0+1+5)+(3+7))+((2+6)+(4+8))");
+  expectBandOrder<double>(ResizeAntialias_64f_C4_Sse41, kC4, 5, 1, "(0+1+3)+(2+4)");
   if (!ProcessorRuns(Rules::Avx)) GTEST_SKIP();
-  ExpectBandOrder<int16_t>(ResizeAntialias_16s_C1_Avx, kC1, 9, 7, "(((0+1+5)+(3+7))+((2+6)+(4+8)))");
-  ExpectBandOrder<int16_t>(ResizeAntialias_16s_C4_Avx, kC4, 5, 0, "0+1+2+3+4");
-  ExpectBandOrder<float>(ResizeAntialias_32f_C4_Avx, kC4, 9, 4, "((0+1+2+3+4)+6)+(5+7)+8");
-  ExpectBandOrder<double>(ResizeAntialias_64f_C1_Avx, kC1, 17, 0,
+  expectBandOrder<int16_t>(ResizeAntialias_16s_C1_Avx, kC1, 9, 7, "(((0+1+5)+(3+7))+((2+6)+(4+8)))");
+  expectBandOrder<int16_t>(ResizeAntialias_16s_C4_Avx, kC4, 5, 0, "0+1+2+3+4");
+  expectBandOrder<float>(ResizeAntialias_32f_C4_Avx, kC4, 9, 4, "((0+1+2+3+4)+6)+(5+7)+8");
+  expectBandOrder<double>(ResizeAntialias_64f_C1_Avx, kC1, 17, 0,
                           "(((0+8)+(4+12))+((2+10)+(6+14)))+(((1+9)+(5+13))+((3+11)+(7+15)))+16");
-  ExpectBandOrder<double>(ResizeAntialias_64f_C3_Avx, kAC4, 7, 2, "((0+1+2)+4)+(3+5)+6");
+  expectBandOrder<double>(ResizeAntialias_64f_C3_Avx, kAC4, 7, 2, "((0+1+2)+4)+(3+5)+6");
 }
 
 TEST(Antialias, OnlySse2RoundsTheProductsOfABandRow) {
@@ -330,11 +330,11 @@ TEST(Antialias, ACallThatCannotBeServedWritesNothing) {
   const ResizeContext context = ContextOf(src.size, {1, 1}, InterpolationLinear);
   const Guarded<> buffer(ResizeAntialiasBufferNeed_Sse2(src.size, context, 4, Resize_8u));
   for (const auto& build : ALL_BUILDS(ResizeAntialiasWorker)) {
-    EXPECT_EQ(CallWorker(build, src, dst, context, nullptr, 0, Resize_8u), StatusNullPointer);
-    EXPECT_EQ(CallWorker(build, src, dst, context, buffer.data(), 0, Resize_8u), StatusBadSize);
-    EXPECT_EQ(CallWorker(build, src, dst, context, buffer.data(), 4, 5), StatusOk);
+    EXPECT_EQ(callWorker(build, src, dst, context, nullptr, 0, Resize_8u), StatusNullPointer);
+    EXPECT_EQ(callWorker(build, src, dst, context, buffer.data(), 0, Resize_8u), StatusBadSize);
+    EXPECT_EQ(callWorker(build, src, dst, context, buffer.data(), 4, 5), StatusOk);
     EXPECT_EQ(
-        CallWorker(build, src, dst, ContextOf(src.size, {1, 1}, InterpolationNearest), buffer.data(), 4, Resize_8u),
+        callWorker(build, src, dst, ContextOf(src.size, {1, 1}, InterpolationNearest), buffer.data(), 4, Resize_8u),
         StatusBadInterpolation);
   }
   EXPECT_EQ(dst.elements.contents(), before);

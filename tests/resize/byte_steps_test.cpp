@@ -6,51 +6,33 @@
 namespace vantrel {
 namespace {
 
-// Where the rows of an image lie: how many spare bytes follow each, and whether they run upwards.
-struct RowLayout {
-  int32_t padding;
-  bool bottomUp;
-};
-
-// The planes of an image, laid out anew in memory that ends with its last row.
+// The planes of an image, laid out anew at an odd address. Gaps count in bytes.
 template <class T>
 class LaidOut {
  public:
   LaidOut(const Image<T>& image, RowLayout layout)
-      : step((image.step() + layout.padding) * (layout.bottomUp ? -1 : 1)),
-        image(image),
-        planeCount(image.format.planar ? image.format.channels : 1),
-        memory(std::abs(step) * image.size.height * planeCount - layout.padding, 1) {
+      : planar(image.format.planar),
+        planeCount(planar ? image.format.channels : 1),
+        rows(image.step(), image.size.height * planeCount, {layout.gap, layout.bottomUp, 1}) {
     const int32_t height = image.size.height;
     for (int32_t i = 0; i < planeCount; ++i) {
-      planes[i] = memory.data() + std::abs(step) * (i * height + (layout.bottomUp ? height - 1 : 0));
-      for (int32_t y = 0; y < height; ++y) memcpy(planes[i] + y * step, &image.at(0, y, i), image.step());
+      planes[i] = rows.row(i * height);
+      for (int32_t y = 0; y < height; ++y) memcpy(rows.row(i * height + y), &image.at(0, y, i), image.step());
     }
   }
 
-  void* origin() { return image.format.planar ? static_cast<void*>(planes) : planes[0]; }
+  void* origin() { return planar ? static_cast<void*>(planes) : planes[0]; }
 
-  std::vector<uint8_t> rows() const {
-    std::vector<uint8_t> bytes;
-    for (int32_t i = 0; i < planeCount; ++i) {
-      for (int32_t y = 0; y < image.size.height; ++y) {
-        bytes.insert(bytes.end(), planes[i] + y * step, planes[i] + y * step + image.step());
-      }
-    }
-    return bytes;
-  }
-
-  const int32_t step;
+  const bool planar;
+  const int32_t planeCount;
+  const GuardedRows<> rows;
 
  private:
-  const Image<T>& image;
-  const int32_t planeCount;
-  Guarded<> memory;
   uint8_t* planes[4] = {};
 };
 
 template <class T>
-std::vector<uint8_t> Resized(Rules rules, const Image<T>& srcImage, const Image<T>& dstImage, const ResizeContext& c,
+std::vector<uint8_t> resized(Rules rules, const Image<T>& srcImage, const Image<T>& dstImage, const ResizeContext& c,
                              RowLayout srcLayout, RowLayout dstLayout) {
   LaidOut<T> src(srcImage, srcLayout), dst(dstImage, dstLayout);
   const ImageSize size = srcImage.size;
@@ -58,29 +40,29 @@ std::vector<uint8_t> Resized(Rules rules, const Image<T>& srcImage, const Image<
   if (c.mode == InterpolationSuper) {
     const Guarded<> buffer(ResizeSuperBufferNeed_Sse2(size, c, stride));
     const auto call = ALL_BUILDS(ResizeSuper)[int(rules)].call;
-    call(src.origin(), size, src.step, dst.origin(), dst.step, c, buffer.data(), stride, channels, kTypeCode<T>,
-         planar);
+    call(src.origin(), size, src.rows.step, dst.origin(), dst.rows.step, c, buffer.data(), stride, channels,
+         kTypeCode<T>, planar);
   } else {
     const Guarded<> buffer(ResizeAntialiasBufferNeed_Sse2(size, c, stride, kTypeCode<T>));
     const auto call = ALL_BUILDS(ResizeAntialiasWorker)[int(rules)].call;
-    call(src.origin(), size.width, size.height, src.step, dst.origin(), dst.step, c.dstX, c.dstY, c.dstWidth,
+    call(src.origin(), size.width, size.height, src.rows.step, dst.origin(), dst.rows.step, c.dstX, c.dstY, c.dstWidth,
          c.dstHeight, c.xInvFactor, c.yInvFactor, c.xOffset, c.yOffset, c.mode, buffer.data(), stride, channels,
          kTypeCode<T>, planar);
   }
-  return dst.rows();
+  return dst.rows.contents();
 }
 
 template <class T>
-void ExpectSameAtAnyStep(int32_t mode, Mapping mapping, Format format) {
+void expectSameAtAnyStep(int32_t mode, Mapping mapping, PixelFormat format) {
   const Image<T> src({24, 20}, format);
   const ResizeContext context = ContextOf(src.size, mapping, mode);
   const Image<T> dst(DstSizeOf(context), format);
   for (const auto& build : ALL_BUILDS(ResizeSuper)) {
     SCOPED_TRACE(testing::Message() << build.name << ", mode " << mode << ", type " << kTypeCode<T> << ", "
                                     << format.channels << " of " << format.stride << ", factor " << mapping.xFactor);
-    const auto packed = Resized(build.rules, src, dst, context, {0, false}, {0, false});
-    EXPECT_EQ(Resized(build.rules, src, dst, context, {3, true}, {1, false}), packed);
-    EXPECT_EQ(Resized(build.rules, src, dst, context, {1, false}, {5, true}), packed);
+    const auto packed = resized(build.rules, src, dst, context, {0, false}, {0, false});
+    EXPECT_EQ(resized(build.rules, src, dst, context, {3, true}, {1, false}), packed);
+    EXPECT_EQ(resized(build.rules, src, dst, context, {1, false}, {5, true}), packed);
   }
 }
 
@@ -95,10 +77,10 @@ TEST(ByteSteps, ChangeNoResult) {
       {InterpolationCubic, {0.8, 0.6, 1.3, 1.2}},
   };
   for (const auto& [mode, mapping] : kCases) {
-    for (const Format format : {kC1, kC3, kAC4, kC4, kP3}) {
-      ExpectSameAtAnyStep<uint8_t>(mode, mapping, format);
-      ExpectSameAtAnyStep<int16_t>(mode, mapping, format);
-      ExpectSameAtAnyStep<float>(mode, mapping, format);
+    for (const PixelFormat format : {kC1, kC3, kAC4, kC4, kP3}) {
+      expectSameAtAnyStep<uint8_t>(mode, mapping, format);
+      expectSameAtAnyStep<int16_t>(mode, mapping, format);
+      expectSameAtAnyStep<float>(mode, mapping, format);
     }
   }
 }

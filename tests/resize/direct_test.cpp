@@ -28,7 +28,7 @@ TYPED_TEST_SUITE(DirectWorker, ElementTypes);
 
 TYPED_TEST(DirectWorker, FollowsTheReferenceInEveryLayoutAndWritesNothingElse) {
   using T = TypeParam;
-  constexpr Format kFormats[] = {kC1, kC3, kAC4, kC4, kP3, kP4};
+  constexpr PixelFormat kFormats[] = {kC1, kC3, kAC4, kC4, kP3, kP4};
   for (const int32_t mode : {1, 2, 4, 5, 6, 7, 16}) {
     // Lanczos-3 weights come from a table of hundredths, and linear 8u ones have 14 bits.
     const double slack = mode == InterpolationLanczos3 ? (sizeof(T) == 2 ? 10 : 0.08) : sizeof(T) == 1 ? 0.04 : 0;
@@ -193,7 +193,7 @@ std::optional<T> bandValue(const Image<T>& src, double x, double y, int32_t mode
 }
 
 template <class T>
-void expectExactBands(int32_t mode, Format format) {
+void expectExactBands(int32_t mode, PixelFormat format) {
   const Image<T> src({7, 8}, format);
   const ResizeCall call = {.srcSize = src.size, .xFactor = 40 / 7.0, .yFactor = 5, .interpolation = mode};
   for (const auto& build : ALL_BUILDS(ResizeDirectWorker)) {
@@ -211,7 +211,7 @@ void expectExactBands(int32_t mode, Format format) {
 
 TEST(ResizeBorder, AddsInTheOrderOfItsBandFormatAndBuild) {
   for (const int32_t mode : {InterpolationCubicBC, InterpolationLanczos3}) {
-    for (const Format format : {kC1, kC4}) {
+    for (const PixelFormat format : {kC1, kC4}) {
       expectExactBands<float>(mode, format);
       expectExactBands<int16_t>(mode, format);
     }

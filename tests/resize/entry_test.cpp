@@ -150,17 +150,16 @@ TEST(ResizeImage, StaysInsideItsImagesWhateverTheMapping) {
   const double factors[] = {5e-324, 1e-308, 1e-13, 1e-3, 0.499999999982, 0.499999995, 1, 1e9, 1e308};
   const double shifts[] = {0, 0.5, 0.5 - 9e-11, 0.5 + 9e-11, 1 + 1e-10, 3 - 1e-10, -4.5, -1e9, -1e308};
   const int32_t modes[] = {1, 2, 4, 8, 16}, flags[] = {0, kSmooth, kFade, kAntialias};
-  const auto any = [](const auto& values) { return values[RandomInt(0, std::size(values) - 1)]; };
   for (int round = 0; round < 6000; ++round) {
-    const auto build = any(ALL_BUILDS(ResizeImage));
+    const auto build = RandomOf(ALL_BUILDS(ResizeImage));
     const TestFrame src(RandomInt(5, 6), RandomInt(5, 6), {9, 9, 9, 9});
     const ResizeCall call = {.srcSize = {src.width, src.height},
                              .dstRoi = {RandomInt(0, 1), RandomInt(0, 1), 7, 7},
-                             .xFactor = any(factors),
-                             .yFactor = any(factors),
-                             .xShift = any(shifts),
-                             .yShift = any(shifts),
-                             .interpolation = any(modes) | any(flags)};
+                             .xFactor = RandomOf(factors),
+                             .yFactor = RandomOf(factors),
+                             .xShift = RandomOf(shifts),
+                             .yShift = RandomOf(shifts),
+                             .interpolation = RandomOf(modes) | RandomOf(flags)};
     TestFrame dst(9, 9, {1, 1, 1, 1});
     const AllocationWatch noMemory(0);  // or a footprint of 1e9 pixels would be served
     const bool served = call.run(build, src, dst) == StatusOk;

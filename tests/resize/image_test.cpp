@@ -47,35 +47,19 @@ TEST_P(ResizeMode, ComesWithinOneOfTheReferenceInEveryBuild) {
   }
 }
 
-// A frame in memory of its own, with bytes between its rows, and perhaps bottom row first.
-class StoredFrame {
- public:
-  StoredFrame(const TestFrame& frame, int32_t gap, bool bottomUp)
-      : rowBytes(4 * frame.width),
-        step(bottomUp ? -(rowBytes + gap) : rowBytes + gap),
-        bytes(std::vector<uint8_t>((frame.height - 1) * (rowBytes + gap) + rowBytes), gap),
-        origin(bytes.data() + (bottomUp ? bytes.size() - rowBytes : 0)) {
-    for (int32_t y = 0; y < frame.height; ++y) memcpy(rowAt(origin, step, y), &frame.at(0, y), rowBytes);
-  }
-
-  const int32_t rowBytes, step;
-  const Guarded<> bytes;
-  uint8_t* const origin;
-};
-
 TEST_P(ResizeMode, TakesOddAndNegativeSteps) {
+  const auto anyLayout = [] { return RowLayout{RandomInt(0, 7), RandomInt(0, 1) == 1, RandomInt(0, 7)}; };
   for (int round = 0; round < 80; ++round) {
     const ResizeCall call = RandomCall(GetParam() | kFlags[round % 4]);
     const TestFrame src = RandomFrame(call.srcSize.width, call.srcSize.height), before = RandomFrame(40, 40);
-    const StoredFrame from(src, RandomInt(0, 7), RandomInt(0, 1));
+    const StoredFrame from(src, anyLayout());
     for (const auto& build : ALL_BUILDS(ResizeImage)) {
       TestFrame after = before;
       call.run(build, src, after);
-      const int32_t gap = RandomInt(0, 7), bottomUp = RandomInt(0, 1);
-      const StoredFrame to(before, gap, bottomUp), expected(after, gap, bottomUp);
-      build.call(from.origin, call.srcSize, from.step, call.srcRoi, to.origin, to.step, call.dstRoi, call.xFactor,
+      const StoredFrame to(before, anyLayout());
+      build.call(from.data(), call.srcSize, from.step, call.srcRoi, to.data(), to.step, call.dstRoi, call.xFactor,
                  call.yFactor, call.xShift, call.yShift, call.interpolation, call.buffer(build.rules).data());
-      ASSERT_EQ(to.bytes.contents(), expected.bytes.contents()) << build.name << " round " << round;
+      ASSERT_TRUE(SameFrame(to.frame(), after)) << build.name << " round " << round;
     }
   }
 }

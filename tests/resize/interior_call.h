@@ -6,7 +6,7 @@
 
 #include "primitives/resize/interior/interior.h"
 #include "primitives/resize/resize.h"
-#include "tests/support/support.h"
+#include "tests/support/images.h"
 
 namespace vantrel::interior_test {
 
@@ -62,52 +62,13 @@ struct Axis {
   int32_t size() const { return int32_t(pixels.size()); }
 };
 
-constexpr double kUnwritten = 77;
-
-// How the rows of an image lie in memory.
-struct Storage {
-  bool bottomUp = false;
-  int32_t gap = 0;  // elements between rows
-};
-
-// An image that begins and ends with a row. Its gaps must stay as they are.
-template <class T>
-class StoredImage {
- public:
-  StoredImage(const Numbers& values, int32_t rowSize, Storage storage)
-      : rowSize(rowSize),
-        rows(int32_t(values.size()) / rowSize),
-        step((rowSize + storage.gap) * (storage.bottomUp ? -1 : 1)),
-        memory(std::vector(values.size() + (rows - 1) * storage.gap, T(kUnwritten))) {
-    for (size_t i = 0; i < values.size(); ++i) row(i / rowSize)[i % rowSize] = T(values[i]);
-  }
-
-  ~StoredImage() {
-    for (size_t i = 0; i < memory.size(); ++i) {
-      if (int32_t(i % std::abs(step)) < rowSize) continue;
-      EXPECT_EQ(memory[i], T(kUnwritten)) << "in a gap";
-    }
-  }
-
-  T* row(int32_t y) const { return memory.data() + (step < 0 ? y - (rows - 1) : y) * step; }
-
-  Numbers values() const {
-    Numbers values;
-    for (int32_t y = 0; y < rows; ++y) values.insert(values.end(), row(y), row(y) + rowSize);
-    return values;
-  }
-
-  const int32_t rowSize, rows, step;
-
- private:
-  Guarded<T> memory;
-};
+constexpr double kUnwritten = GuardedRows<>::kMark;
 
 struct Call {
   Format format;
   Axis x, y;
   Numbers src = {};  // rows without gaps, the top one first
-  Storage srcStorage = {}, dstStorage = {};
+  RowLayout srcLayout = {}, dstLayout = {};
   size_t xWeightsOffset = 0;  // bytes past a multiple of 16
 
   // The destination, with kUnwritten where the function has left it alone.
@@ -151,17 +112,17 @@ struct Call {
   template <class T, class Real>
   Numbers runAs(const Table& table) const {
     Blocks blocks;
-    const int32_t dstRowSize = x.size() * format.stride;
-    const StoredImage<T> source(src, x.srcSize * format.stride, srcStorage);
-    const StoredImage<T> destination(Numbers(dstRowSize * y.size(), kUnwritten), dstRowSize, dstStorage);
+    const GuardedRows<T> source(x.srcSize * format.stride, y.srcSize, srcLayout);
+    const GuardedRows<T> destination(x.size() * format.stride, y.size(), dstLayout);
+    for (size_t i = 0; i < src.size(); ++i) source.row(i / source.width)[i % source.width] = T(src[i]);
 
     ResizeInterior interior = {.pSrc = source.row(y.before) + x.before * format.stride,
                                .pDst = destination.row(0),
-                               .srcStep = source.step,
-                               .dstStep = destination.step,
+                               .srcStep = source.pitch,
+                               .dstStep = destination.pitch,
                                .width = x.size(),
                                .height = y.size(),
-                               .yIndex = placeIndices(blocks, y, y.before, source.step),
+                               .yIndex = placeIndices(blocks, y, y.before, source.pitch),
                                .xIndex = placeIndices(blocks, x, x.before, format.stride),
                                .yWeights = placeWeights<Real>(blocks, y, false, 0),
                                .xWeights = placeWeights<Real>(blocks, x, true, xWeightsOffset),
@@ -176,7 +137,8 @@ struct Call {
       interior.workRows[k] = blocks.emplace_back(x.size() * format.channels * valueSize, valueSize).data();
     }
     table.entries[format.entry()](interior);
-    return destination.values();
+    const std::vector<T> result = destination.contents();
+    return {result.begin(), result.end()};
   }
 };
 

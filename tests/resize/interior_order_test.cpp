@@ -9,11 +9,11 @@ namespace {
 
 // An order names the terms by digits and adds from left to right, brackets first: "(01)(23)".
 template <class Real>
-Real Add(const char*& order, const std::vector<Real>& terms) {
+Real add(const char*& order, const std::vector<Real>& terms) {
   Real sum = 0;
   while (*order && *order != ')') {
     const char symbol = *order++;
-    sum += symbol == '(' ? Add(order, terms) : terms.at(symbol - '0');
+    sum += symbol == '(' ? add(order, terms) : terms.at(symbol - '0');
     order += symbol == '(';
   }
   return sum;
@@ -21,7 +21,7 @@ Real Add(const char*& order, const std::vector<Real>& terms) {
 
 // One term for each source pixel under the taps; taps that fall on the same one add their weights first.
 template <class Real>
-double WeightedSum(const char* order, const Format& format, const Axis& axis, int32_t i, const Numbers& samples) {
+double weightedSum(const char* order, const Format& format, const Axis& axis, int32_t i, const Numbers& samples) {
   std::vector<Real> terms;
   Real weight = 0;
   for (int32_t k = 0; k < format.taps(); ++k) {
@@ -33,12 +33,12 @@ double WeightedSum(const char* order, const Format& format, const Axis& axis, in
     terms.push_back(weight * Real(samples[pixel(k)]));
     weight = 0;
   }
-  return Add(order, terms);
+  return add(order, terms);
 }
 
-Numbers RandomNumbers(size_t count) {
+Numbers randomNumbers(size_t count) {
   Numbers numbers(count);
-  for (double& number : numbers) number = std::uniform_real_distribution(-1.0, 1.0)(Random());
+  for (double& number : numbers) number = RandomReal(-1, 1);
   return numbers;
 }
 
@@ -53,11 +53,11 @@ struct OrderCase {
 };
 
 // Filters along one axis, with the other one's weights set to pass their pixel through.
-void ExpectOrdersOnce(const Table& table, Direction direction, const OrderCase& test) {
+void expectOrdersOnce(const Table& table, Direction direction, const OrderCase& test) {
   const Format& format = test.format;
   const int32_t count = int32_t(test.orders.size()), taps = format.taps();
   const bool toEdges = format.family == Lanczos3Alt;
-  Axis filtered = {count + (toEdges ? test.before : taps - 1), {}, RandomNumbers(count * taps), test.before};
+  Axis filtered = {count + (toEdges ? test.before : taps - 1), {}, randomNumbers(count * taps), test.before};
   for (int32_t i = 0; i < count; ++i) filtered.pixels.push_back(i + (toEdges ? test.before : format.tapsBefore()));
   Axis through = {taps, {format.tapsBefore()}, Numbers(taps)};
   through.weights[format.tapsBefore()] = 1;
@@ -66,25 +66,25 @@ void ExpectOrdersOnce(const Table& table, Direction direction, const OrderCase& 
                .x = direction == Across ? filtered : through,
                .y = direction == Across ? through : filtered,
                .xWeightsOffset = test.xWeightsOffset};
-  const Numbers samples = RandomNumbers(filtered.srcSize);
+  const Numbers samples = randomNumbers(filtered.srcSize);
   for (int32_t y = 0; y < call.y.srcSize; ++y) {
     for (int32_t i = 0; i < call.x.srcSize * format.stride; ++i) {
       call.src.push_back(samples[direction == Across ? i / format.stride : y]);
     }
   }
   const Numbers actual = call.run(table);
-  const auto sum = format.type == Resize_64f ? WeightedSum<double> : WeightedSum<float>;
+  const auto sum = format.type == Resize_64f ? weightedSum<double> : weightedSum<float>;
   for (int32_t i = 0; i < count; ++i) {
     ASSERT_EQ(actual[i * format.stride], sum(test.orders[i], format, filtered, i, samples))
         << table.name << " entry " << format.entry() << ", position " << i << ", " << test.orders[i];
   }
 }
 
-void ExpectOrders(Direction direction, const std::vector<OrderCase>& cases) {
+void expectOrders(Direction direction, const std::vector<OrderCase>& cases) {
   for (const OrderCase& test : cases) {
     for (const Table* table : RunnableTables()) {
       if (test.builds.find(table->name) == std::string::npos) continue;
-      for (int round = 0; round < 40; ++round) ASSERT_NO_FATAL_FAILURE(ExpectOrdersOnce(*table, direction, test));
+      for (int round = 0; round < 40; ++round) ASSERT_NO_FATAL_FAILURE(expectOrdersOnce(*table, direction, test));
     }
   }
 }
@@ -113,7 +113,7 @@ TEST(ResizeInteriorOrder, RowPasses) {
       {kSse, {Lanczos3, Resize_64f}, {kEvenOdd6, kEvenOdd6, kEvenOdd6}},
       {"Avx", {Lanczos3, Resize_64f}, {"(04)(15)(23)", "(04)(15)(23)", kEvenOdd6}},
   };
-  ExpectOrders(Across, cases);
+  expectOrders(Across, cases);
 }
 
 TEST(ResizeInteriorOrder, ColumnsAtTheEdges) {
@@ -123,7 +123,7 @@ TEST(ResizeInteriorOrder, ColumnsAtTheEdges) {
       {"Avx", {Lanczos3Alt, Resize_32f, 3, 3}, {"0(123)", "0((12)(34))", kPairs6, "4((01)(23))", "3(201)", "2(01)"}},
       {"Avx", {Lanczos3Alt, Resize_32f}, {kPairs4, "0((12)(34))", "(01)(23)45", "4((01)(23))", kPairs4, "2(01)"}},
   };
-  ExpectOrders(Across, cases);
+  expectOrders(Across, cases);
 }
 
 TEST(ResizeInteriorOrder, CombinePasses) {
@@ -134,7 +134,7 @@ TEST(ResizeInteriorOrder, CombinePasses) {
       {kAll, {Lanczos3, Resize_32f, 4, 3}, {"012345"}}, {kAll, {Lanczos3, Resize_64f, 4, 4}, {kPairs6}},
       {kAll, {Lanczos3, Resize_64f, 4, 3}, {"012345"}},
   };
-  ExpectOrders(Down, cases);
+  expectOrders(Down, cases);
 }
 
 // Every product is -0. Only a sum that starts from 0 loses the sign.

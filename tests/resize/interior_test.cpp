@@ -16,14 +16,14 @@ PER_BUILD(ByteCombine, ResizeCubicNewtonCombineRowsCore_8u_AC4);
 namespace vantrel::interior_test {
 namespace {
 
-std::pair<int32_t, int32_t> RangeOf(const Format& format) {
+std::pair<int32_t, int32_t> rangeOf(const Format& format) {
   if (format.type == Resize_8u) return {0, 255};
   return format.type == Resize_16u ? std::pair(0, 65535) : std::pair(-32768, 32767);
 }
 
 // Positions that advance by `least` to `most` source pixels. The first and the last tap touch the source's ends; for
 // Lanczos3Alt the positions themselves do, but for up to two pixels before the first.
-Axis RandomAxis(const Format& format, int32_t count, int32_t least, int32_t most, bool onPixels = false) {
+Axis randomAxis(const Format& format, int32_t count, int32_t least, int32_t most, bool onPixels = false) {
   const bool toEdges = format.family == Lanczos3Alt;
   Axis axis;
   axis.before = toEdges ? RandomInt(0, 2) : 0;
@@ -40,7 +40,7 @@ Axis RandomAxis(const Format& format, int32_t count, int32_t least, int32_t most
   return axis;
 }
 
-Numbers TapWeights(const Format& format, const Axis& axis, int32_t i) {
+Numbers tapWeights(const Format& format, const Axis& axis, int32_t i) {
   if (!format.takesFractions()) {
     const auto first = axis.weights.begin() + i * format.taps();
     return {first, first + format.taps()};
@@ -53,7 +53,7 @@ Numbers TapWeights(const Format& format, const Axis& axis, int32_t i) {
 }
 
 // Exact for the fixed-point families; not rounded for the others.
-double Reference(const Call& call, int32_t column, int32_t row, int32_t channel) {
+double reference(const Call& call, int32_t column, int32_t row, int32_t channel) {
   const Format& format = call.format;
   const auto pixel = [&](const Axis& axis, int32_t i, int32_t tap) {
     return std::clamp(axis.pixels[i] - format.tapsBefore() + tap, 0, axis.srcSize - 1);
@@ -61,7 +61,7 @@ double Reference(const Call& call, int32_t column, int32_t row, int32_t channel)
   const auto roundTo = [&](double value, double steps) {
     return format.fixedPoint() ? std::floor(value * steps + 0.5) / steps : value;
   };
-  const Numbers wx = TapWeights(format, call.x, column), wy = TapWeights(format, call.y, row);
+  const Numbers wx = tapWeights(format, call.x, column), wy = tapWeights(format, call.y, row);
   double sum = 0;
   for (int32_t j = 0; j < format.taps(); ++j) {
     const double* srcRow = &call.src[pixel(call.y, row, j) * call.x.srcSize * format.stride];
@@ -71,25 +71,25 @@ double Reference(const Call& call, int32_t column, int32_t row, int32_t channel)
     }
     sum += wy[j] * roundTo(filtered, format.type == Resize_8u ? 64 : 1);
   }
-  const auto [low, high] = RangeOf(format);
+  const auto [low, high] = rangeOf(format);
   return format.holdsIntegers() ? std::clamp<double>(roundTo(sum, 1), low, high) : sum;
 }
 
-Call WithRandomSource(Call call) {
-  const auto [low, high] = RangeOf(call.format);
+Call withRandomSource(Call call) {
+  const auto [low, high] = rangeOf(call.format);
   call.src.resize(call.x.srcSize * call.y.srcSize * call.format.stride);
   for (double& value : call.src) value = RandomInt(0, 3) ? RandomInt(low, high) : RandomInt(0, 1) ? low : high;
   return call;
 }
 
-void ExpectReferenceResult(const Call& call) {
+void expectReferenceResult(const Call& call) {
   const Format& format = call.format;
-  const auto [low, high] = RangeOf(format);
+  const auto [low, high] = rangeOf(format);
   Numbers expected;
   for (int32_t i = 0; i < call.x.size() * call.y.size() * format.stride; ++i) {
     const int32_t pixel = i / format.stride, channel = i % format.stride;
     expected.push_back(channel < format.channels
-                           ? Reference(call, pixel % call.x.size(), pixel / call.x.size(), channel)
+                           ? reference(call, pixel % call.x.size(), pixel / call.x.size(), channel)
                            : kUnwritten);
   }
   const double noise = (high - low) * (format.type == Resize_64f ? 1e-14 : 2e-6);
@@ -104,7 +104,7 @@ void ExpectReferenceResult(const Call& call) {
   }
 }
 
-std::vector<Format> AllFormats() {
+std::vector<Format> allFormats() {
   std::vector<Format> formats;
   for (Family family : {Nearest, LinearAlt, Linear, CubicNewton, Cubic, Lanczos3Alt, Lanczos3}) {
     for (ResizeDataType type : {Resize_8u, Resize_16u, Resize_32f, Resize_16s, Resize_64f}) {
@@ -117,19 +117,19 @@ std::vector<Format> AllFormats() {
 }
 
 // Of source and destination: tight rows, and negative and odd steps on either side.
-constexpr std::pair<Storage, Storage> kStorages[] = {{{}, {}}, {{true, 1}, {false, 3}}, {{false, 5}, {true, 1}}};
+constexpr std::pair<RowLayout, RowLayout> kLayouts[] = {{{}, {}}, {{1, true}, {3, false}}, {{5, false}, {1, true}}};
 
 TEST(ResizeInterior, EveryEntryMatchesTheReference) {
   const struct {
     int32_t width, height, least, most;
   } kShapes[] = {{1, 1, 0, 0}, {2, 3, 1, 1}, {19, 14, 0, 1}, {16, 9, 1, 2}, {7, 12, 0, 7}};
   std::set<int32_t> entries;
-  for (const Format& format : AllFormats()) {
+  for (const Format& format : allFormats()) {
     entries.insert(format.entry());
     for (const auto& [width, height, least, most] : kShapes) {
-      for (const auto& [src, dst] : kStorages) {
-        const Axis x = RandomAxis(format, width, least, most), y = RandomAxis(format, height, least, most);
-        ExpectReferenceResult(WithRandomSource({format, x, y, {}, src, dst}));
+      for (const auto& [src, dst] : kLayouts) {
+        const Axis x = randomAxis(format, width, least, most), y = randomAxis(format, height, least, most);
+        expectReferenceResult(withRandomSource({format, x, y, {}, src, dst}));
       }
     }
   }
@@ -137,15 +137,15 @@ TEST(ResizeInterior, EveryEntryMatchesTheReference) {
 }
 
 TEST(ResizeInterior, LinearBytesAreCopiedOnlyWhereEveryPixelLiesOnOne) {
-  for (const Format& format : AllFormats()) {
+  for (const Format& format : allFormats()) {
     if (format.family != Linear || format.type != Resize_8u) continue;
-    const Call copy = {format,   RandomAxis(format, 21, 1, 1, true), RandomAxis(format, 5, 0, 3, true), {}, {true, 1},
-                       {true, 2}};
+    const Call copy = {format,   randomAxis(format, 21, 1, 1, true), randomAxis(format, 5, 0, 3, true), {}, {1, true},
+                       {2, true}};
     Call lastColumnBetween = copy, lastRowBetween = copy, columnRepeated = copy;
     lastColumnBetween.x.weights.back() = lastRowBetween.y.weights.back() = 0.25;
     --columnRepeated.x.pixels[10];
     for (const Call& call : {copy, lastColumnBetween, lastRowBetween, columnRepeated}) {
-      ExpectReferenceResult(WithRandomSource(call));
+      expectReferenceResult(withRandomSource(call));
     }
   }
 }
@@ -153,9 +153,9 @@ TEST(ResizeInterior, LinearBytesAreCopiedOnlyWhereEveryPixelLiesOnOne) {
 TEST(ResizeInterior, LinearPixelsShrinkInOnePassAtEveryWidth) {
   const Format format = {Linear, Resize_8u, 4, 4};
   for (int32_t width = 1; width <= 13; ++width) {
-    for (const auto& [src, dst] : kStorages) {
-      const Axis x = RandomAxis(format, width, 0, 3), y = RandomAxis(format, 9, 2, 3);
-      ExpectReferenceResult(WithRandomSource({format, x, y, {}, src, dst}));
+    for (const auto& [src, dst] : kLayouts) {
+      const Axis x = randomAxis(format, width, 0, 3), y = randomAxis(format, 9, 2, 3);
+      expectReferenceResult(withRandomSource({format, x, y, {}, src, dst}));
     }
   }
 }
@@ -165,16 +165,16 @@ TEST(ResizeInterior, ShrinkingMissesNoByteOfANearlyBlankImage) {
   for (size_t lit = 0; lit < 10 * 4 * 4; ++lit) {
     Call call = {{Linear, Resize_8u, 4, 4}, x, y, Numbers(10 * 4 * 4)};
     call.src[lit] = 255;
-    ExpectReferenceResult(call);
+    expectReferenceResult(call);
   }
 }
 
 TEST(ResizeInterior, Lanczos3AltRepeatsTheEdgesOfTinySources) {
-  for (const Format& format : AllFormats()) {
+  for (const Format& format : allFormats()) {
     if (format.family != Lanczos3Alt) continue;
     for (int32_t size = 1; size <= 7; ++size) {
-      const Axis x = RandomAxis(format, size, 1, 1), y = RandomAxis(format, 8 - size, 1, 1);
-      ExpectReferenceResult(WithRandomSource({format, x, y}));
+      const Axis x = randomAxis(format, size, 1, 1), y = randomAxis(format, 8 - size, 1, 1);
+      expectReferenceResult(withRandomSource({format, x, y}));
     }
   }
 }
@@ -191,7 +191,7 @@ TEST(ResizeInterior, NearestKeepsEveryBit) {
 }
 
 // `width` equal columns, each with these source rows under its taps, and the fraction or weights of the one row.
-Numbers Combine(const Table& table, const Format& format, int32_t width, const Numbers& rows, const Numbers& weights) {
+Numbers combine(const Table& table, const Format& format, int32_t width, const Numbers& rows, const Numbers& weights) {
   Call call = {format,
                {format.taps(), std::vector(width, format.tapsBefore()), {}},
                {format.taps(), {format.tapsBefore()}, weights},
@@ -224,7 +224,7 @@ TEST(ResizeInterior, HalvesRoundByFamily) {
   };
   for (const Table* table : RunnableTables()) {
     for (const auto& [format, rows, weights, expected, plain] : kCases) {
-      EXPECT_EQ(Combine(*table, format, 19, rows, weights), Numbers(19, table == &kPlain ? plain : expected))
+      EXPECT_EQ(combine(*table, format, 19, rows, weights), Numbers(19, table == &kPlain ? plain : expected))
           << table->name << " entry " << format.entry();
     }
   }
@@ -232,9 +232,9 @@ TEST(ResizeInterior, HalvesRoundByFamily) {
 
 TEST(ResizeInterior, OnlyAvxWeighsBothLinearRowsOfFloats) {
   for (const Table* table : RunnableTables()) {
-    EXPECT_EQ(Combine(*table, {Linear, Resize_32f, 4, 4}, 1, {3, 3}, {0.1})[0], table == &kAvx ? 2.9999998f : 3)
+    EXPECT_EQ(combine(*table, {Linear, Resize_32f, 4, 4}, 1, {3, 3}, {0.1})[0], table == &kAvx ? 2.9999998f : 3)
         << table->name;
-    EXPECT_EQ(Combine(*table, {Linear, Resize_32f, 4, 3}, 1, {3, 3}, {0.1})[0], 3) << table->name;
+    EXPECT_EQ(combine(*table, {Linear, Resize_32f, 4, 3}, 1, {3, 3}, {0.1})[0], 3) << table->name;
   }
 }
 
@@ -242,8 +242,8 @@ TEST(ResizeInterior, CubicNewtonTakesAnotherFormForWhatGroupsLeaveOver) {
   const Numbers rows = {0, 15, 45, 240};  // 25.5 in a group, 25.499998 alone
   for (const Table* table : RunnableTables()) {
     if (table == &kPlain) continue;
-    EXPECT_EQ(Combine(*table, {CubicNewton, Resize_8u}, 5, rows, {0.7}), Numbers({26, 26, 26, 26, 25})) << table->name;
-    EXPECT_EQ(Combine(*table, {CubicNewton, Resize_8u, 4, 3}, 2, rows, {0.7}),
+    EXPECT_EQ(combine(*table, {CubicNewton, Resize_8u}, 5, rows, {0.7}), Numbers({26, 26, 26, 26, 25})) << table->name;
+    EXPECT_EQ(combine(*table, {CubicNewton, Resize_8u, 4, 3}, 2, rows, {0.7}),
               Numbers({26, 26, 26, kUnwritten, 26, 25, 25, kUnwritten}))
         << table->name;
   }
@@ -262,10 +262,8 @@ TEST(ResizeInterior, CubicNewtonCoresFillWholeGroupsOnly) {
 
 TEST(ResizeInterior, FixedPointBlendOfWordsIsUnsigned) {
   const uint16_t upper[] = {0, 65535, 0}, lower[] = {65535, 65535, 1}, *rows[] = {upper, lower}, half = 8192;
-  for (const auto& build : RunnableBuilds<FixedBlend>({{"Sse2", Rules::Sse2, ResizeLinearBlendRowsFixed_16u_Sse2},
-                                                       {"Ssse3", Rules::Ssse3, ResizeLinearBlendRowsQ14_16u_Ssse3},
-                                                       {"Sse41", Rules::Sse41, ResizeLinearBlendRowsQ14_16u_Sse41},
-                                                       {"Avx", Rules::Avx, ResizeLinearBlendRowsQ14_16u_Avx}})) {
+  for (const auto& build : BUILDS_NAMED(ResizeLinearBlendRowsFixed_16u, ResizeLinearBlendRowsQ14_16u,
+                                        ResizeLinearBlendRowsQ14_16u, ResizeLinearBlendRowsQ14_16u)) {
     Guarded<uint16_t> dst(3);
     build.call(dst.data(), 3, &half, rows);
     EXPECT_EQ(dst.contents(), std::vector<uint16_t>({32768, 65535, 1})) << build.name;

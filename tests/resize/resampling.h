@@ -6,11 +6,9 @@
 #include <numbers>
 
 #include "primitives/resize/resize.h"
-#include "tests/support/support.h"
+#include "tests/support/images.h"
 
 namespace vantrel {
-
-inline double RandomReal(double low, double high) { return std::uniform_real_distribution(low, high)(Random()); }
 
 // A mode's filter at the distance t, from its textbook form.
 inline double FilterAt(int32_t mode, double t) {

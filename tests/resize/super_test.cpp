@@ -11,7 +11,7 @@ using SuperBuild = Build<ResizeSuperSignature>;
 
 // With a buffer of exactly the stated need, at the worst address.
 template <class T>
-void Supersample(const SuperBuild& build, const Image<T>& src, Image<T>& dst, const ResizeContext& context) {
+void supersample(const SuperBuild& build, const Image<T>& src, Image<T>& dst, const ResizeContext& context) {
   const Guarded<> buffer(ResizeSuperBufferNeed_Sse2(src.size, context, src.format.stride), 1);
   build.call(src.origin(), src.size, src.step(), dst.origin(), dst.step(), context, buffer.data(), src.format.stride,
              src.format.channels, kTypeCode<T>, src.format.planar);
@@ -19,22 +19,22 @@ void Supersample(const SuperBuild& build, const Image<T>& src, Image<T>& dst, co
 
 // All elements of the shrunk image.
 template <class T>
-std::vector<T> Shrunk(const SuperBuild& build, const Image<T>& src, Mapping mapping) {
+std::vector<T> shrunk(const SuperBuild& build, const Image<T>& src, Mapping mapping) {
   const ResizeContext context = ContextOf(src.size, mapping, InterpolationSuper);
   Image<T> dst(DstSizeOf(context), src.format);
-  Supersample(build, src, dst, context);
+  supersample(build, src, dst, context);
   return dst.elements.contents();
 }
 
 template <class T>
-void ExpectAreaMeans(ImageSize size, Mapping mapping, Format format) {
+void expectAreaMeans(ImageSize size, Mapping mapping, PixelFormat format) {
   const Image<T> src(size, format);
   const ResizeContext context = ContextOf(size, mapping, InterpolationSuper);
   for (const auto& build : ALL_BUILDS(ResizeSuper)) {
     SCOPED_TRACE(testing::Message() << build.name << ", type " << kTypeCode<T> << ", " << format.channels << " of "
                                     << format.stride << ", factors " << mapping.xFactor << " " << mapping.yFactor
                                     << ", shifts " << mapping.xShift << " " << mapping.yShift);
-    ExpectResampled<T>(src, context, [&](Image<T>& dst) { Supersample(build, src, dst, context); });
+    ExpectResampled<T>(src, context, [&](Image<T>& dst) { supersample(build, src, dst, context); });
   }
 }
 
@@ -58,11 +58,11 @@ TEST(Super, EveryFormatGivesTheMeanOfTheCoveredArea) {
       {{12, 8}, {0.5, 0.5, -0.999999975, -0.999999975}},  // a start just short of a whole position
   };
   for (const auto& [size, mapping] : kCases) {
-    for (const Format format : {kC1, kC3, kAC4, kC4, kP3, kP4}) {
-      ExpectAreaMeans<uint8_t>(size, mapping, format);
-      ExpectAreaMeans<uint16_t>(size, mapping, format);
-      ExpectAreaMeans<int16_t>(size, mapping, format);
-      ExpectAreaMeans<float>(size, mapping, format);
+    for (const PixelFormat format : {kC1, kC3, kAC4, kC4, kP3, kP4}) {
+      expectAreaMeans<uint8_t>(size, mapping, format);
+      expectAreaMeans<uint16_t>(size, mapping, format);
+      expectAreaMeans<int16_t>(size, mapping, format);
+      expectAreaMeans<float>(size, mapping, format);
     }
   }
 }
@@ -71,7 +71,7 @@ TEST(Super, RatiosAndStartsAroundTheToleranceGiveTheMeanToo) {
   for (int i = 0; i < 300; ++i) {
     const auto factor = [] { return 1 / (RandomInt(4, 24) / 4.0 + RandomInt(-3, 3) * 4e-8); };
     const auto shift = [] { return RandomInt(-4, 8) / 4.0 + RandomInt(-2, 2) * 2e-8; };
-    ExpectAreaMeans<uint8_t>({RandomInt(13, 30), RandomInt(13, 30)},
+    expectAreaMeans<uint8_t>({RandomInt(13, 30), RandomInt(13, 30)},
                              {std::min(factor(), 1.0), std::min(factor(), 1.0), shift(), shift()}, kC4);
   }
 }
@@ -79,7 +79,7 @@ TEST(Super, RatiosAndStartsAroundTheToleranceGiveTheMeanToo) {
 TEST(Super, EveryBlockKernelAveragesItsOwnBlock) {
   for (const int32_t width : {2, 4, 8, 16}) {
     for (const int32_t height : {2, 4, 8, 16}) {
-      ExpectAreaMeans<float>({3 * width, 2 * height}, {1.0 / width, 1.0 / height}, kC1);
+      expectAreaMeans<float>({3 * width, 2 * height}, {1.0 / width, 1.0 / height}, kC1);
     }
   }
   EXPECT_EQ(gResizeSuperBlockTable_Sse41[1], ResizeSuperBlock2x4_32f_C1_Ssse3);
@@ -89,11 +89,11 @@ TEST(Super, EveryBlockKernelAveragesItsOwnBlock) {
 TEST(Super, HalvesRoundAwayFromZero) {
   for (const auto& build : ALL_BUILDS(ResizeSuper)) {
     SCOPED_TRACE(build.name);
-    EXPECT_EQ(Shrunk(build, Image<uint8_t>(4, {0, 1, 2, 3}), {0.5, 1}), (std::vector<uint8_t>{1, 3}));
-    EXPECT_EQ(Shrunk(build, Image<int16_t>(6, {2, 3, -2, -3, 0, -1}), {0.5, 1}), (std::vector<int16_t>{3, -3, -1}));
+    EXPECT_EQ(shrunk(build, Image<uint8_t>(4, {0, 1, 2, 3}), {0.5, 1}), (std::vector<uint8_t>{1, 3}));
+    EXPECT_EQ(shrunk(build, Image<int16_t>(6, {2, 3, -2, -3, 0, -1}), {0.5, 1}), (std::vector<int16_t>{3, -3, -1}));
     // A start within a pixel: the shares are 1/4, 1/2, 1/4.
-    EXPECT_EQ(Shrunk(build, Image<uint8_t>(3, {0, 5, 0}, kC4), {0.5, 1, -0.25}), std::vector<uint8_t>(4, 3));
-    EXPECT_EQ(Shrunk(build, Image<int16_t>(3, {0, -5, 0}), {0.5, 1, -0.25}), std::vector<int16_t>{-3});
+    EXPECT_EQ(shrunk(build, Image<uint8_t>(3, {0, 5, 0}, kC4), {0.5, 1, -0.25}), std::vector<uint8_t>(4, 3));
+    EXPECT_EQ(shrunk(build, Image<int16_t>(3, {0, -5, 0}), {0.5, 1, -0.25}), std::vector<int16_t>{-3});
   }
 }
 
@@ -103,16 +103,16 @@ TEST(Super, WhiteStaysWhiteInHugeFootprints) {
   };
   for (const auto& build : ALL_BUILDS(ResizeSuper)) {
     SCOPED_TRACE(build.name);
-    EXPECT_EQ(Shrunk(build, white(400, 400), {1 / 400.0, 1 / 400.0})[0], 65535);  // a block sum beyond 32 bits
-    EXPECT_EQ(Shrunk(build, white(400, 400), {1 / 400.5, 1 / 400.5})[0], 65535);  // a float sum rounded upwards
-    EXPECT_EQ(Shrunk(build, white(1, 131072), {1, 1 / 131072.0})[0], 65535);      // a column sum beyond 32 bits
+    EXPECT_EQ(shrunk(build, white(400, 400), {1 / 400.0, 1 / 400.0})[0], 65535);  // a block sum beyond 32 bits
+    EXPECT_EQ(shrunk(build, white(400, 400), {1 / 400.5, 1 / 400.5})[0], 65535);  // a float sum rounded upwards
+    EXPECT_EQ(shrunk(build, white(1, 131072), {1, 1 / 131072.0})[0], 65535);      // a column sum beyond 32 bits
   }
 }
 
 // A one added to 2^24 alone is lost, so how much of a run of ones survives tells the order of the additions.
 TEST(Super, FloatsAreAddedInEachBuildsOwnOrder) {
   const struct {
-    Format format;
+    PixelFormat format;
     double ratio;
     int32_t ones;
     float survivors[4];  // by build
@@ -130,7 +130,7 @@ TEST(Super, FloatsAreAddedInEachBuildsOwnOrder) {
     context.pixelArea = 1;
     for (const auto& build : ALL_BUILDS(ResizeSuper)) {
       Image<float> dst({1, 1}, format);
-      Supersample(build, src, dst, context);
+      supersample(build, src, dst, context);
       EXPECT_EQ(dst.at(0, 0, 0) - 0x1p24f, survivors[int(build.rules)]) << build.name << ", ratio " << ratio;
     }
   }
@@ -145,9 +145,9 @@ TEST(Super, OnlySse2CrossesTheLanesOfOneChannel) {
   for (const auto& build : ALL_BUILDS(ResizeSuper)) {
     SCOPED_TRACE(build.name);
     const float sum = build.rules == Rules::Sse2 ? 2 : 0;
-    EXPECT_EQ(Shrunk(build, Image<float>(8, run), {0.125, 1}), std::vector{sum / 8});
+    EXPECT_EQ(shrunk(build, Image<float>(8, run), {0.125, 1}), std::vector{sum / 8});
     // The 4 x 4 block without a partner crosses them in every build.
-    EXPECT_EQ(Shrunk(build, Image<float>(12, blocks), {0.25, 0.25}), (std::vector{sum / 16, sum / 16, 2.0f / 16}));
+    EXPECT_EQ(shrunk(build, Image<float>(12, blocks), {0.25, 0.25}), (std::vector{sum / 16, sum / 16, 2.0f / 16}));
   }
 }
 

@@ -8,11 +8,6 @@
 
 namespace vantrel {
 
-struct Format {
-  int32_t stride, channels, planar;
-};
-constexpr Format kC1{1, 1, 0}, kC3{3, 3, 0}, kAC4{4, 3, 0}, kC4{4, 4, 0}, kP3{1, 3, 1}, kP4{1, 4, 1};
-
 template <class T>
 constexpr int32_t kTypeCode = std::is_same_v<T, uint8_t>    ? Resize_8u
                               : std::is_same_v<T, uint16_t> ? Resize_16u
@@ -24,7 +19,7 @@ constexpr int32_t kTypeCode = std::is_same_v<T, uint8_t>    ? Resize_8u
 template <class T>
 class Image {
  public:
-  Image(ImageSize size, Format format)
+  Image(ImageSize size, PixelFormat format)
       : size(size), format(format), elements(planeLength() * (format.planar ? format.channels : 1)) {
     constexpr double kLow = std::is_integral_v<T> ? std::numeric_limits<T>::min() : -255;
     constexpr double kHigh = std::is_integral_v<T> ? std::numeric_limits<T>::max() : 255;
@@ -32,7 +27,7 @@ class Image {
     for (int c = 0; format.planar && c < format.channels; ++c) planes[c] = &at(0, 0, c);
   }
   // Every channel of pixel (x, y) is values[y x width + x].
-  Image(int32_t width, const std::vector<T>& values, Format format = kC1)
+  Image(int32_t width, const std::vector<T>& values, PixelFormat format = kC1)
       : Image({width, int32_t(values.size() / width)}, format) {
     for (size_t i = 0; i < values.size(); ++i) {
       for (int c = 0; c < format.channels; ++c) at(i % width, i / width, c) = values[i];
@@ -47,7 +42,7 @@ class Image {
   void* origin() const { return format.planar ? (void*)planes : elements.data(); }
 
   const ImageSize size;
-  const Format format;
+  const PixelFormat format;
   Guarded<T> elements;
 
  private:

@@ -3,7 +3,6 @@
 
 #include <sanitizer/asan_interface.h>
 
-#include <algorithm>
 #include <cstdlib>
 
 #include "primitives/core/cpu.h"
@@ -35,6 +34,8 @@ std::mt19937& Random() {
 }
 
 int32_t RandomInt(int32_t low, int32_t high) { return std::uniform_int_distribution(low, high)(Random()); }
+
+double RandomReal(double low, double high) { return std::uniform_real_distribution(low, high)(Random()); }
 
 std::vector<uint8_t> RandomBytes(size_t count) {
   std::vector<uint8_t> bytes(count);

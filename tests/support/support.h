@@ -1,13 +1,15 @@
 // What tests share: all builds of a function, guarded memory, random data, an allocator that fails, frames and effects.
+// Images for primitives are in images.h.
 #pragma once
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
+#include <cfenv>
 #include <cstdint>
 #include <filesystem>
 #include <random>
-#include <span>
 #include <vector>
 
 #include "primitives/core/build.h"
@@ -32,18 +34,35 @@ std::vector<Build<Function>> RunnableBuilds(std::vector<Build<Function>> builds)
   return builds;
 }
 
+// One entry of such a list: BUILD_OF(Avx, Name_Avx).
+// clang-format off
+#define BUILD_OF(rules, function) {#function, Rules::rules, function}
+// clang-format on
+
 // The bodies of a function that this processor can run: for (const auto& build : ALL_BUILDS(Name)) build.call(...)
-#define ALL_BUILDS(name)                                                               \
-  RunnableBuilds<decltype(name##_Sse2)>({{#name "_Sse2", Rules::Sse2, name##_Sse2},    \
-                                         {#name "_Ssse3", Rules::Ssse3, name##_Ssse3}, \
-                                         {#name "_Sse41", Rules::Sse41, name##_Sse41}, \
-                                         {#name "_Avx", Rules::Avx, name##_Avx}})
+#define ALL_BUILDS(name) BUILDS_NAMED(name, name, name, name)
+// The same for a function whose stem differs by build.
+#define BUILDS_NAMED(sse2, ssse3, sse41, avx)                                                         \
+  RunnableBuilds<decltype(sse2##_Sse2)>({BUILD_OF(Sse2, sse2##_Sse2), BUILD_OF(Ssse3, ssse3##_Ssse3), \
+                                         BUILD_OF(Sse41, sse41##_Sse41), BUILD_OF(Avx, avx##_Avx)})
+
+// The thread rounds in one of the modes of <cfenv> while it lives, as a host's might.
+class HostRounding {
+ public:
+  explicit HostRounding(int mode) { std::fesetround(mode); }
+  HostRounding(const HostRounding&) = delete;
+  HostRounding& operator=(const HostRounding&) = delete;
+  ~HostRounding() { std::fesetround(FE_TONEAREST); }
+};
 
 // Random data: the same sequence in every run of a test.
 
 std::mt19937& Random();
 int32_t RandomInt(int32_t low, int32_t high);  // both included
+double RandomReal(double low, double high);
 std::vector<uint8_t> RandomBytes(size_t count);
+
+auto RandomOf(const auto& values) { return values[RandomInt(0, std::size(values) - 1)]; }
 
 // Memory
 
@@ -130,6 +149,17 @@ struct TestFrame {
 };
 
 TestFrame RandomFrame(int32_t width, int32_t height);
+
+// The frame with each colour byte replaced by rule(x, y, channel), limited to 0 to 255. It asks in memory order.
+TestFrame ByRule(const TestFrame& frame, auto rule) {
+  TestFrame result = frame;
+  for (int32_t y = 0; y < frame.height; ++y) {
+    for (int32_t x = 0; x < frame.width; ++x) {
+      for (int c = 0; c < 3; ++c) result.at(x, y)[c] = uint8_t(std::clamp<double>(rule(x, y, c), 0, 255));
+    }
+  }
+  return result;
+}
 
 // For EXPECT_TRUE: names the first pixel that differs by more than the tolerance.
 testing::AssertionResult SameFrame(const TestFrame& actual, const TestFrame& expected, int32_t tolerance = 0);

@@ -108,7 +108,7 @@ TEST(ShearImage, TouchesNoPixelOutsideTheDestinationRegion) {
   checkStaysInRegion({13, 11}, {14, 8}, 0, {-0.2, -0.6, 3, -3}, InterpolationLinear);
 
   const double wild[] = {1e-300, 1 - 2e-10, 1, 1e8, -1e15, 1e17, -1e150, 1e306, NAN};
-  const auto any = [&](double usual) { return RandomInt(0, 3) ? usual : wild[RandomInt(0, std::size(wild) - 1)]; };
+  const auto any = [&](double usual) { return RandomInt(0, 3) ? usual : RandomOf(wild); };
   for (int round = 0; round < 4000; ++round) {
     checkStaysInRegion(
         {RandomInt(2, 12), RandomInt(2, 12)}, {RandomInt(1, 12), RandomInt(1, 12)}, RandomInt(0, 1),

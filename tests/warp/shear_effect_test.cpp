@@ -1,5 +1,4 @@
 // The Shear effect.
-#include <cmath>
 
 #include "tests/support/support.h"
 

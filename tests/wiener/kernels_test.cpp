@@ -124,15 +124,13 @@ void expectTotals(const std::vector<Build<WienerRowSums>>& builds, int stride, i
 }
 
 TEST(WienerRowSums, AddEveryElementOnceInEveryFormat) {
-#define BUILD_OF(type, layout, build) \
-  {#type " " #layout " " #build, Rules::build, WienerRowSums_##type##_##layout##_##build}
-#define CHECK_SUMS(type, layout)                                                                                     \
-  expectTotals<Element_##type>(                                                                                      \
-      {BUILD_OF(type, layout, Sse2), BUILD_OF(type, layout, Ssse3), BUILD_OF(type, layout, Sse41)}, layout::kStride, \
-      layout::kChannels);
+#define SUMS(type, layout, build) BUILD_OF(build, WienerRowSums_##type##_##layout##_##build)
+#define CHECK_SUMS(type, layout)                                                                                 \
+  expectTotals<Element_##type>({SUMS(type, layout, Sse2), SUMS(type, layout, Ssse3), SUMS(type, layout, Sse41)}, \
+                               layout::kStride, layout::kChannels);
   FOR_EACH_WIENER_FORMAT(CHECK_SUMS)
-  expectTotals<float>({BUILD_OF(32f, C4, Avx)}, 4, 4);
-  expectTotals<float>({BUILD_OF(32f, AC4, Avx)}, 4, 3);
+  expectTotals<float>({SUMS(32f, C4, Avx)}, 4, 4);
+  expectTotals<float>({SUMS(32f, AC4, Avx)}, 4, 3);
 }
 
 TEST(WienerRowSums, IntegerTotalsPassThirtyTwoBits) {

@@ -30,14 +30,14 @@ TestFrame plainlyRotated(const TestFrame& frame, int32_t angle) {
   return result;
 }
 
-TEST(Rotate, TakesAnAngleFrom0To360) {
+TEST(RotateEffect, TakesAnAngleFrom0To360) {
   EXPECT_EQ(TestEffect(kRotate60).get(), Args{60});
   EXPECT_EQ(TestEffect(kRotate270).get(), Args{270});
   EXPECT_EQ(TestEffect(kRotate90, {-30}).get(), Args{0});
   EXPECT_EQ(TestEffect(kRotate90, {400}).get(), Args{360});
 }
 
-TEST(Rotate, UprightTurnsCopyAllButTheLastColumnAndRow) {
+TEST(RotateEffect, UprightTurnsCopyAllButTheLastColumnAndRow) {
   const TestFrame frame = RandomFrame(64, 48);
   for (const int32_t angle : {0, 180, 360}) {
     TestFrame expected(64, 48);
@@ -51,7 +51,7 @@ TEST(Rotate, UprightTurnsCopyAllButTheLastColumnAndRow) {
   }
 }
 
-TEST(Rotate, AQuarterTurnIsCounterClockwiseAndCentred) {
+TEST(RotateEffect, AQuarterTurnIsCounterClockwiseAndCentred) {
   const Pixel gray = {99, 99, 99, 0}, red = {0, 0, 255, 0};
   TestFrame frame(640, 480, gray);
   for (int32_t y = 0; y < 9; ++y) std::fill_n(&frame.at(631, y), 9, red);  // the top right corner
@@ -61,7 +61,7 @@ TEST(Rotate, AQuarterTurnIsCounterClockwiseAndCentred) {
   EXPECT_EQ(TestEffect(kRotate270)(frame).at(499, 479), red);
 }
 
-TEST(Rotate, NoFrameShowsAnythingOfTheOneBefore) {
+TEST(RotateEffect, NoFrameShowsAnythingOfTheOneBefore) {
   TestEffect effect(kRotate60);
   int32_t width = 1, height = 1, angle = 60;
   for (int round = 0; round < 1500; ++round) {
@@ -73,7 +73,7 @@ TEST(Rotate, NoFrameShowsAnythingOfTheOneBefore) {
   }
 }
 
-TEST(Rotate, ASecondFrameHasFreshEdgesAtEveryAngle) {
+TEST(RotateEffect, ASecondFrameHasFreshEdgesAtEveryAngle) {
   const TestFrame white(150, 41, Pixel{255, 255, 255, 255}), frame = RandomFrame(150, 41);
   for (int32_t angle = 0; angle <= 360; ++angle) {
     TestEffect effect(kRotate60, {angle});
@@ -82,7 +82,7 @@ TEST(Rotate, ASecondFrameHasFreshEdgesAtEveryAngle) {
   }
 }
 
-TEST(Rotate, LeavesTheFrameAloneWhenMemoryRunsOutAndRecovers) {
+TEST(RotateEffect, LeavesTheFrameAloneWhenMemoryRunsOutAndRecovers) {
   const TestFrame frame = RandomFrame(40, 30);
   for (const size_t granted : {0, 1, 2}) {  // the image, the resize's buffer, the warp's spans
     TestEffect effect(kRotate60);
@@ -94,7 +94,7 @@ TEST(Rotate, LeavesTheFrameAloneWhenMemoryRunsOutAndRecovers) {
   }
 }
 
-TEST(Rotate, LeavesAFrameAloneWhoseBoundIsTooLarge) {
+TEST(RotateEffect, LeavesAFrameAloneWhoseBoundIsTooLarge) {
   const TestFrame frame = RandomFrame(40000, 2);  // 28,284 pixels square when turned: 3 GiB
   EXPECT_TRUE(SameFrame(TestEffect(kRotate60, {45})(frame), frame));
 }

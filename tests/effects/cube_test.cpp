@@ -1,8 +1,7 @@
-// The cube against a ray tracer, and the device's rules at edges.
+// The Cube effect, against a ray tracer.
 #include "effects/cube.h"
 
 #include <algorithm>
-#include <cfenv>
 #include <cmath>
 #include <optional>
 
@@ -138,10 +137,8 @@ TEST(Cube, IsNeverBrighterThanItsFrameAtAnyAngleAndSize) {
 
 TEST(Cube, IgnoresTheHostsRoundingMode) {
   const TestFrame frame = RandomFrame(333, 211), expected = cubeAfter(1000, frame);
-  fesetround(FE_UPWARD);
-  const TestFrame picture = cubeAfter(1000, frame);
-  fesetround(FE_TONEAREST);
-  EXPECT_TRUE(SameFrame(picture, expected));
+  const HostRounding host(FE_UPWARD);
+  EXPECT_TRUE(SameFrame(cubeAfter(1000, frame), expected));
 }
 
 TEST(Cube, SetsUpOncePerFrameSize) {
@@ -156,30 +153,6 @@ TEST(Cube, SetsUpOncePerFrameSize) {
   EXPECT_TRUE(SameFrame(run(small), small));
   const TestFrame drawn = run(large);
   EXPECT_TRUE(SameFrame(drawn, cubeAfter(0, large)));
-}
-
-// A square over pixel centres 2 to 6, from a front-facing and a back-facing triangle.
-TEST(Device, OwnsTopAndLeftEdgesAndCullsOnRequest) {
-  using namespace graphics;
-  const auto vertex = [](float x, float y) { return Vertex{{x, y, 0.5f}, {0, 0, -1}, 0xFF8040FF, 0, 0}; };
-  const Vertex square[] = {vertex(-.5, .5), vertex(.5, .5),   vertex(.5, -.5),
-                           vertex(-.5, .5), vertex(-.5, -.5), vertex(.5, -.5)};
-  const auto device = Device::Create({8, 8}, 0);
-  const auto texture = Surface::Create({1, 1}), picture = Surface::CreateTarget({8, 8});
-  texture->row(0)[0] = 0xFFFF80;
-  device->SetViewport({0, 0, 8, 8});
-  device->SetLight({{0, 0, -1000}, {1, 1, 1}, 2000, 1});
-  for (const bool cull : {false, true}) {
-    device->SetBackFaceCulling(cull);
-    device->Clear(0);
-    device->DrawTriangleList(*VertexBuffer::Create(square), 2, *texture);
-    device->Resolve(*picture);
-    for (int i = 0; i < 64; ++i) {
-      const int x = i % 8, y = i / 8;
-      const bool inside = x >= 2 && x < 6 && y >= 2 && y < 6 && (!cull || x >= y);
-      EXPECT_EQ(picture->row(y)[x], inside ? 0xFF804080 : 0xFF000000) << x << ", " << y;
-    }
-  }
 }
 
 }  // namespace
