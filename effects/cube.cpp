@@ -9,6 +9,8 @@ using graphics::Vertex;
 
 constexpr Vector3 kCamera = {0, 4, -14};
 constexpr float kFieldOfView = 0.20943952f;  // 12 degrees
+constexpr float kAspect = 1;                 // whatever the frame's shape: the cube stretches with it
+constexpr float kNearPlane = 1, kFarPlane = 1000;
 constexpr double kMillisecondsPerRadian = 3000;
 
 constexpr Vector3 kFront = {0, 0, -1}, kRight = {1, 0, 0}, kBack = {0, 0, 1}, kLeft = {-1, 0, 0}, kTop = {0, 1, 0};
@@ -35,8 +37,9 @@ constexpr Vertex kVertices[] = {
 // clang-format on
 
 void copyRows(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
-  for (int32_t y = 0; y < size.height; ++y)
+  for (int32_t y = 0; y < size.height; ++y) {
     memcpy(rowAt(dst, dstStep, y), rowAt(src, srcStep, y), 4 * size_t(size.width));
+  }
 }
 
 int32_t mostSamples() {
@@ -56,8 +59,7 @@ bool CCube::Init() {
   if (!(vertexBuffer = graphics::VertexBuffer::Create(kVertices))) return false;
 
   device->SetView(graphics::LookAt(kCamera, {0, 0, 0}, {0, 1, 0}));
-  device->SetProjection(
-      graphics::Perspective(kFieldOfView, /*aspect=*/1, 1, 1000));  // the cube stretches with the frame
+  device->SetProjection(graphics::Perspective(kFieldOfView, kAspect, kNearPlane, kFarPlane));
   device->SetViewport({0, 0, size.width, size.height});
   device->SetBackFaceCulling(true);
   device->SetMaxAnisotropy(4);

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <new>
 
+#include "primitives/core/float_modes.h"
 #include "primitives/core/numbers.h"
 #include "primitives/core/pixels.h"
 
@@ -83,6 +84,7 @@ class Effect : public Effect_Base {
 
   int32_t Proc(uint8_t* pixels, int32_t width, int32_t height) final {
     if (!pixels || width < 1 || height < 1) return RefuseFrame(Self::kLogName, pixels, width, height);
+    const RoundToNearestScope rounding;  // a frame must not depend on the mode of the host's thread
     static_cast<Self*>(this)->ProcessFrame(Frame{pixels, width, height});
     return 0;
   }

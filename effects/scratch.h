@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <bit>
 
 #include "effects/effect.h"
 
@@ -54,17 +55,14 @@ class SetupRecord {
  public:
   void note(const Effect_Base* object, ImageSize size) {
     lastObject.store(object, std::memory_order_relaxed);
-    lastSize.store(size, std::memory_order_relaxed);
+    lastSize.store(std::bit_cast<uint64_t>(size), std::memory_order_relaxed);
   }
   bool isFrom(const Effect_Base* object) const { return lastObject.load(std::memory_order_relaxed) == object; }
-  bool isFor(ImageSize size) const {
-    const ImageSize last = lastSize.load(std::memory_order_relaxed);
-    return last.width == size.width && last.height == size.height;
-  }
+  bool isFor(ImageSize size) const { return lastSize.load(std::memory_order_relaxed) == std::bit_cast<uint64_t>(size); }
 
  private:
   std::atomic<const Effect_Base*> lastObject = nullptr;
-  std::atomic<ImageSize> lastSize = ImageSize{0, 0};
+  std::atomic<uint64_t> lastSize = 0;  // an ImageSize in one word
 };
 
 }  // namespace vantrel

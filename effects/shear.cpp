@@ -15,6 +15,7 @@ int32_t CShear::SetEffectArgs(const int32_t* args) {
 }
 
 void CShear::UpdateFactors() {
+  const RoundToNearestScope rounding;
   factorX = shearX / 100.0;
   factorY = shearY / 100.0;
 }

@@ -51,7 +51,7 @@ Path configuredDocumentsFolder(const Path& home) {
 
   constexpr std::string_view kKey = "XDG_DOCUMENTS_DIR=\"";
   Path folder;
-  for (char line[PATH_MAX]; fgets(line, sizeof line, file);) {
+  for (char line[Path::kCapacity]; fgets(line, sizeof line, file);) {
     char* start = line + strspn(line, " \t");
     if (std::string_view(start).starts_with(kKey)) folder = parseUserDir(start + kKey.size(), home);
   }

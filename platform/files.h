@@ -1,7 +1,6 @@
 // Folders and files, as far as the log needs them. Nothing here allocates a string, so nothing can throw.
 #pragma once
 
-#include <climits>
 #include <string_view>
 
 namespace vantrel {
@@ -9,13 +8,15 @@ namespace vantrel {
 // A file name in a buffer of fixed size. One that outgrows the buffer turns empty and stays so, and no call takes it.
 class Path {
  public:
+  static constexpr size_t kCapacity = 1024;  // modest, since paths live on the stack of the host's thread
+
   explicit Path(std::string_view start = "");
   Path operator+(std::string_view rest) const;
   bool empty() const { return text[0] == '\0'; }
   const char* c_str() const { return text; }
 
  private:
-  char text[PATH_MAX] = {};
+  char text[kCapacity] = {};
 };
 
 // The user's documents folder, created if missing: XDG_DOCUMENTS_DIR from the environment, else from user-dirs.dirs,

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "platform/graphics/rasterizer.h"
-#include "primitives/core/float_modes.h"
 
 namespace vantrel::graphics {
 namespace {
@@ -45,22 +44,19 @@ std::unique_ptr<Device> Device::Create(ImageSize size, int32_t samples) {
 }
 
 void Device::DrawTriangleList(const VertexBuffer& vertices, int32_t triangles, const Surface& texture) {
-  const RoundToNearestScope rounding;
   const Matrix transform = world * view * projection;
+  const auto project = [&](const Vertex& vertex) { return point(vertex.position) * transform; };
   for (int32_t first = 0; first < 3 * triangles; first += 3) {
+    const std::span corners(&vertices[first], 3);
+    if (!std::ranges::all_of(corners, canBeDrawn, project)) continue;
     Triangle triangle;
-    bool visible = true;
-    for (int i = 0; i < 3 && visible; ++i) {
-      const Vertex& vertex = vertices[first + i];
-      const Vector4 projected = point(vertex.position) * transform;
-      visible = canBeDrawn(projected);
-      if (visible)
-        triangle[i] = {onScreen(projected, viewport), projected.w, vertex.u, vertex.v, litColor(vertex, world, light)};
-    }
-    if (!visible) continue;
+    std::ranges::transform(corners, triangle.begin(), [&](const Vertex& vertex) {
+      const Vector4 projected = project(vertex);
+      return Corner{onScreen(projected, viewport), projected.w, vertex.u, vertex.v, litColor(vertex, world, light)};
+    });
     if (TwiceArea(triangle) < 0 && !cullsBackFaces) std::swap(triangle[1], triangle[2]);
-    if (TwiceArea(triangle) > 0)
-      FillTriangle(triangle, Shader(triangle, texture, maxAnisotropy), viewport, multisampled, *backBuffer);
+    if (TwiceArea(triangle) <= 0) continue;
+    FillTriangle(triangle, Shader(triangle, texture, maxAnisotropy), viewport, multisampled, *backBuffer);
   }
 }
 

@@ -32,7 +32,8 @@ class Device {
   void SetViewport(ImageRect rect) { viewport = rect; }
   // Whether triangles whose corners run counter-clockwise on the screen are left out.
   void SetBackFaceCulling(bool on) { cullsBackFaces = on; }
-  // A pixel that covers a long patch of the texture takes up to so many bilinear samples along it, 4 at most.
+  // A pixel that covers a long patch of the texture takes up to so many bilinear samples along it, 4 at most. The
+  // patch is measured once per triangle, which suits a mild perspective.
   void SetMaxAnisotropy(int32_t samples) { maxAnisotropy = samples; }
   // The only light there is; without it everything is black.
   void SetLight(const PointLight& point) { light = point; }

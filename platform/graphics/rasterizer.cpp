@@ -41,22 +41,33 @@ Span coveredSpan(const Triangle& triangle, int32_t row, ScreenPoint offset, Imag
   return span;
 }
 
+uint32_t coveredSamples(const Span (&spans)[kSamples], int32_t x) {
+  uint32_t bits = 0;
+  for (int sample = 0; sample < kSamples; ++sample)
+    bits |= (x >= spans[sample].begin && x < spans[sample].end) << sample;
+  return bits;
+}
+
 void fillRow(const Span (&spans)[kSamples], int32_t y, const Shader& shader, BackBuffer& target) {
   Span touched = {INT32_MAX, 0}, whole = {0, INT32_MAX};
   for (const Span& span : spans) {
     if (!span.empty()) touched = {std::min(touched.begin, span.begin), std::max(touched.end, span.end)};
     whole = {std::max(whole.begin, span.begin), std::min(whole.end, span.end)};
   }
-  if (whole.empty()) whole = {touched.end, touched.end};
 
-  shader.Shade(whole.begin, whole.end, y, target.row(y) + whole.begin);
-  for (const Span edge : {Span{touched.begin, whole.begin}, Span{whole.end, touched.end}}) {
-    for (int32_t x = edge.begin; x < edge.end; ++x) {
-      uint32_t sampleBits = 0, color;
-      for (int sample = 0; sample < kSamples; ++sample)
-        sampleBits |= (x >= spans[sample].begin && x < spans[sample].end) << sample;
-      shader.Shade(x, x + 1, y, &color);
-      target.WriteSamples(x, y, sampleBits, color);
+  for (int32_t begin = touched.begin; begin < touched.end; begin += Shader::kBlockPixels) {
+    const int32_t end = std::min(begin + Shader::kBlockPixels, touched.end);
+    uint32_t colors[Shader::kBlockPixels];
+    shader.Shade(begin, end, y, colors);
+    for (int32_t x = begin; x < end;) {
+      if (x >= whole.begin && x < whole.end) {
+        const int32_t count = std::min(whole.end, end) - x;
+        std::copy_n(&colors[x - begin], count, target.row(y) + x);
+        x += count;
+      } else {
+        target.WriteSamples(x, y, coveredSamples(spans, x), colors[x - begin]);
+        ++x;
+      }
     }
   }
 }

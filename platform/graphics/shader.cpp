@@ -1,6 +1,7 @@
 // Texture sampling and modulation.
 #include "platform/graphics/shader.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "primitives/core/numbers.h"
@@ -9,8 +10,8 @@
 namespace vantrel::graphics {
 namespace {
 
-// Footprint and light change slowly: they are worked out once per block of pixels.
-constexpr int32_t kBlockPixels = 128, kBlockGroups = kBlockPixels / 4;
+// Pixels are shaded in groups of four.
+constexpr int32_t kBlockGroups = Shader::kBlockPixels / 4;
 
 // Texture positions are 16.16 fixed point. The four weights of a sample add up to kWeightSum, so that the sum of
 // kMostTaps samples, in 64ths of a byte, still fits 16 bits.
@@ -99,6 +100,16 @@ class LightRamp {
   Channels now, step;
 };
 
+// The middle of the edge that is longest in the texture. Both halves of a rectangle agree on it.
+ScreenPoint middleOfDiagonal(const Triangle& t) {
+  const auto length = [&](int edge) {
+    return Length({t[edge].u - t[(edge + 1) % 3].u, t[edge].v - t[(edge + 1) % 3].v, 0});
+  };
+  const int longest = std::max({0, 1, 2}, [&](int a, int b) { return length(a) < length(b); });
+  const ScreenPoint from = t[longest].at, to = t[(longest + 1) % 3].at;
+  return {(from.x + to.x) / 2, (from.y + to.y) / 2};
+}
+
 }  // namespace
 
 template <class Value>
@@ -113,35 +124,37 @@ Shader::Plane Shader::planeOf(const Triangle& t, Value value) {
 
 Shader::Shader(const Triangle& triangle, const Surface& texture, int32_t maxAnisotropy)
     : texture(texture),
-      maxAnisotropy(clamp(maxAnisotropy, 1, kMostTaps)),
       one(planeOf(triangle, [](const Corner&) { return 1; })),
       u(planeOf(triangle, [&](const Corner& c) { return double(c.u) * texture.size.width - 0.5; })),
       v(planeOf(triangle, [&](const Corner& c) { return double(c.v) * texture.size.height - 0.5; })),
       red(planeOf(triangle, [](const Corner& c) { return c.color.red; })),
       green(planeOf(triangle, [](const Corner& c) { return c.color.green; })),
-      blue(planeOf(triangle, [](const Corner& c) { return c.color.blue; })) {}
+      blue(planeOf(triangle, [](const Corner& c) { return c.color.blue; })),
+      footprint(footprintAt(middleOfDiagonal(triangle), clamp(maxAnisotropy, 1, kMostTaps))) {}
 
-// A step to the next pixel, across or down, is a step of some length in the texture. The taps divide the longer of the
-// two into pieces about as long as the shorter one.
-Shader::Footprint Shader::footprintAt(double x, double y) const {
+// A step to the next pixel, across or down, is a step of some length in the texture. The taps lie along the longer of
+// the two, one for each time that the shorter fits into it. They part gradually as a surface turns away: n taps s apart
+// blur as much as a box of length s sqrt(n^2 - 1), and supply what the reach of a single tap leaves missing.
+Shader::Footprint Shader::footprintAt(ScreenPoint point, int32_t maxAnisotropy) const {
+  const double x = double(point.x) / kSubpixels, y = double(point.y) / kSubpixels;
   const double depth = 1 / one.at(x, y), atU = u.at(x, y) * depth, atV = v.at(x, y) * depth;
   const auto step = [&](double Plane::*per) {
     return Vector3{float((u.*per - atU * one.*per) * depth), float((v.*per - atV * one.*per) * depth), 0};
   };
   const Vector3 across = step(&Plane::perX), down = step(&Plane::perY);
-  const float acrossSquared = Dot(across, across), downSquared = Dot(down, down);
-  const float ratio = std::sqrt(maxOf(acrossSquared, downSquared) / maxOf(minOf(acrossSquared, downSquared), 1.0f));
+  const auto [shorter, longer] = Length(across) < Length(down) ? std::pair{across, down} : std::pair{down, across};
+  const ptrdiff_t lookAhead =
+      4 * (towardZero<int16_t>(2 * down.y) * ptrdiff_t(texture.size.width) + towardZero<int16_t>(2 * down.x));
+
+  const float ratio = Length(longer) / maxOf(Length(shorter), 1.0f);
   const int32_t taps = clamp<int32_t>(halfUp<uint8_t>(ratio), 1, maxAnisotropy);
-  const Vector3 longer = acrossSquared > downSquared ? across : down;
-  const ptrdiff_t twoRowsAhead =
-      towardZero<int16_t>(2 * down.y) * ptrdiff_t(texture.size.width) + towardZero<int16_t>(2 * down.x);
-  return {taps, longer.x * kTexel / float(taps), longer.y * kTexel / float(taps), twoRowsAhead};
+  if (taps == 1) return {1, 0, 0, lookAhead};
+  const float reachOfOne = 1.5f / ratio;  // like `spacing`, as a share of the longer step
+  const float spacing = std::sqrt((1 - reachOfOne * reachOfOne) / float(taps * taps - 1));
+  return {taps, longer.x * spacing * kTexel, longer.y * spacing * kTexel, lookAhead};
 }
 
-// Each stage is a short loop over the whole block, so that no stage waits for the one before it.
-void Shader::shadeBlock(int32_t begin, int32_t end, int32_t y, Footprint footprint, uint32_t* colors) const {
-  const int32_t groups = (end - begin + 3) / 4;
-  __m128 us[kBlockGroups], vs[kBlockGroups];
+void Shader::findTexturePositions(int32_t begin, int32_t y, int32_t groups, __m128* us, __m128* vs) const {
   const float firstOne = float(one.at(begin, y)), firstU = float(u.at(begin, y)), firstV = float(v.at(begin, y));
   const float oneStep = float(one.perX), uStep = float(u.perX), vStep = float(v.perX);
   __m128 offsets = _mm_setr_ps(0, 1, 2, 3);
@@ -150,43 +163,34 @@ void Shader::shadeBlock(int32_t begin, int32_t end, int32_t y, Footprint footpri
     us[i] = (firstU + offsets * uStep) * scale;
     vs[i] = (firstV + offsets * vStep) * scale;
   }
+}
+
+__m128 Shader::lightAt(int32_t x, int32_t y) const {
+  const __m128 overDepth = _mm_setr_ps(float(blue.at(x, y)), float(green.at(x, y)), float(red.at(x, y)), 0);
+  return limit(overDepth / float(one.at(x, y)), 1);
+}
+
+// Each stage is a short loop over the whole block, so that no stage waits for the one before it.
+void Shader::Shade(int32_t begin, int32_t end, int32_t y, uint32_t (&colors)[kBlockPixels]) const {
+  const int32_t groups = (end - begin + 3) / 4;
+  __m128 us[kBlockGroups], vs[kBlockGroups];
+  findTexturePositions(begin, y, groups, us, vs);
+  LightRamp light(lightAt(begin, y), lightAt(end, y), end - begin, footprint.taps);
 
   const ImageSize size = texture.size;
   const uint32_t* texels = texture.row(0);
-  const uintptr_t neededSoon = uintptr_t(texels) + 4 * footprint.twoRowsAhead;
+  const auto [taps, du, dv, lookAhead] = footprint;
   Channels sums[kBlockGroups];
-  for (int32_t tap = 0; tap < footprint.taps; ++tap) {
-    const float along = float(tap) - 0.5f * float(footprint.taps - 1);
+  for (int32_t tap = 0; tap < taps; ++tap) {
+    const float along = float(tap) - 0.5f * float(taps - 1);
     SamplePoints points[kBlockGroups];
-    for (int32_t i = 0; i < groups; ++i)
-      points[i] = locate(us[i] + along * footprint.du, vs[i] + along * footprint.dv, size);
+    for (int32_t i = 0; i < groups; ++i) points[i] = locate(us[i] + along * du, vs[i] + along * dv, size);
     for (int32_t i = 0; i < groups; ++i) {
-      for (const int32_t below : {0, size.width})
-        __builtin_prefetch((void*)(neededSoon + 4 * size_t(points[i].texels[0] + below)));
+      for (const int32_t below : {0, size.width}) prefetch(texels + points[i].texels[0] + below, lookAhead);
       sums[i] = addSamples(tap == 0 ? Channels{} : sums[i], texels, size.width, points[i]);
     }
   }
-
-  const auto lightAt = [&](int32_t x) {
-    const __m128 overDepth = _mm_setr_ps(float(blue.at(x, y)), float(green.at(x, y)), float(red.at(x, y)), 0);
-    return limit(overDepth / float(one.at(x, y)), 1);
-  };
-  LightRamp light(lightAt(begin), lightAt(end), end - begin, footprint.taps);
   for (int32_t i = 0; i < groups; ++i) store16(colors + 4 * i, light.shine(sums[i]));
-}
-
-void Shader::Shade(int32_t begin, int32_t end, int32_t y, uint32_t* colors) const {
-  for (int32_t first = begin; first < end; first += kBlockPixels) {
-    const int32_t last = minOf(first + kBlockPixels, end);
-    const Footprint footprint = footprintAt((first + last) / 2, y);
-    if (last - first == kBlockPixels) {
-      shadeBlock(first, last, y, footprint, colors + (first - begin));
-    } else {
-      uint32_t wholeGroups[kBlockPixels];  // shadeBlock writes four pixels at a time
-      shadeBlock(first, last, y, footprint, wholeGroups);
-      memcpy(colors + (first - begin), wholeGroups, (last - first) * sizeof *colors);
-    }
-  }
 }
 
 }  // namespace vantrel::graphics

@@ -1,6 +1,8 @@
 // The colours of a triangle's pixels: its texture in perspective, filtered, times its light.
 #pragma once
 
+#include <xmmintrin.h>
+
 #include <array>
 
 #include "platform/graphics/device.h"
@@ -30,8 +32,9 @@ class Shader {
  public:
   Shader(const Triangle& triangle, const Surface& texture, int32_t maxAnisotropy);
 
-  // Opaque colours for the pixels from `begin` up to `end` of row y.
-  void Shade(int32_t begin, int32_t end, int32_t y, uint32_t* colors) const;
+  // Opaque colours for the pixels from `begin` up to `end` of row y, kBlockPixels at most.
+  static constexpr int32_t kBlockPixels = 128;
+  void Shade(int32_t begin, int32_t end, int32_t y, uint32_t (&colors)[kBlockPixels]) const;
 
  private:
   // A quantity that is linear on the screen. In perspective that holds for each of a corner's values over its depth.
@@ -44,17 +47,18 @@ class Shader {
   struct Footprint {
     int32_t taps;
     float du, dv;
-    ptrdiff_t twoRowsAhead;  // from a texel to the one needed two rows further down the screen
+    ptrdiff_t lookAhead;  // in bytes, from a texel to the one needed two rows further down the screen
   };
 
   template <class Value>
   static Plane planeOf(const Triangle& triangle, Value value);
-  Footprint footprintAt(double x, double y) const;
-  void shadeBlock(int32_t begin, int32_t end, int32_t y, Footprint footprint, uint32_t* colors) const;
+  Footprint footprintAt(ScreenPoint point, int32_t maxAnisotropy) const;
+  void findTexturePositions(int32_t begin, int32_t y, int32_t groups, __m128* us, __m128* vs) const;
+  __m128 lightAt(int32_t x, int32_t y) const;
 
   const Surface& texture;
-  int32_t maxAnisotropy;
   Plane one, u, v, red, green, blue;  // each over the depth; u and v in texels from the first texel's centre
+  Footprint footprint;                // one for the whole triangle: a change in the number of taps would show as a seam
 };
 
 }  // namespace vantrel::graphics

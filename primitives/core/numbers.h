@@ -70,10 +70,13 @@ template <class Element, class Real>
 Element nearestEven(Real value) {
   if constexpr (std::is_floating_point_v<Element>) {
     return Element(value);
-  } else if constexpr (std::is_same_v<Real, float>) {
-    return Element(__builtin_irintf(limitTo<Element>(value)));
   } else {
-    return Element(__builtin_irint(limitTo<Element>(value)));
+    const Real limited = limitTo<Element>(value);
+#if __has_builtin(__builtin_irintf)
+    return Element(std::is_same_v<Real, float> ? __builtin_irintf(limited) : __builtin_irint(limited));
+#else
+    return Element(nearestInt(limited));
+#endif
   }
 }
 

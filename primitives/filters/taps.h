@@ -22,9 +22,13 @@ inline EightWords operator+(EightWords a, EightWords b) { return _mm_add_epi16(a
 inline EightWords operator-(EightWords a, EightWords b) { return _mm_sub_epi16(a.lanes, b.lanes); }
 inline EightWords operator&(EightWords a, EightWords b) { return a.lanes & b.lanes; }
 inline EightWords operator>>(EightWords a, int bits) { return _mm_srai_epi16(a.lanes, bits); }
-// Not _mm_mullo_epi16: given a constant, the compiler makes a chain of shifts of it that takes twice as long.
 inline EightWords operator*(EightWords a, EightWords b) {
+#if __has_builtin(__builtin_ia32_pmullw128)
+  // Given a constant, this compiler makes a chain of shifts of _mm_mullo_epi16 that takes twice as long.
   return __m128i(__builtin_ia32_pmullw128(__v8hi(a.lanes), __v8hi(b.lanes)));
+#else
+  return _mm_mullo_epi16(a.lanes, b.lanes);
+#endif
 }
 
 // Twice as many: what a vector of bytes becomes.

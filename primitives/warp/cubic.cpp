@@ -9,7 +9,8 @@ namespace {
 // 8u, 16u and 32f: each span becomes a row of two coordinate maps, for the remap's row kernel of the same format.
 template <class Element>
 [[gnu::noinline]] void warpCubic(const WarpJob<Element>& job, RemapRowKernel* remapRow) {
-  const auto [src, maxX, maxY] = job.src;
+  const auto& src = job.src.pixels;
+  const int32_t maxX = job.src.maxX, maxY = job.src.maxY;
   forEachSpan(job, [&](Walk walk) {
     const PixelView<Element> first = job.dst.at(walk.column, walk.row);
     Element* planes[4] = {};

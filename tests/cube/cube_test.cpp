@@ -2,6 +2,7 @@
 #include "effects/cube.h"
 
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
 #include <optional>
 
@@ -99,6 +100,46 @@ TEST(Cube, AveragesTheRowsThatItsTopFaceSqueezesTogether) {
   for (int y = 0; y < 240; ++y) std::fill_n(&stripes.at(0, y), 240, y % 4 < 2 ? Pixel{200} : Pixel{0});
   const TestFrame picture = cubeAfter(0, stripes), even = cubeAfter(0, TestFrame(240, 240, {100}));
   for (int y = 32; y < 56; ++y) EXPECT_NEAR(picture.at(120, y)[0], even.at(120, y)[0], 16) << y;
+}
+
+// Stripes one pixel wide keep their full contrast where a pixel takes one tap, and lose it where it takes two. Along a
+// row of the picture that must not happen at a stroke, wherever the angle puts the change.
+TEST(Cube, FiltersAFaceWithoutSeams) {
+  constexpr int kWidth = 960, kHeight = 540, kWindow = 24;
+  TestFrame stripes(kWidth, kHeight);
+  for (size_t i = 0; i < stripes.pixels.size(); i += 2) stripes.pixels[i] = {255};
+  for (const uint32_t time : {2400, 2460, 2520}) {
+    const TestFrame picture = cubeAfter(time, stripes);
+    const auto contrast = [&](int x, int y) {
+      double sum = 0;
+      for (const Pixel& pixel : std::span(&picture.at(x, y), kWindow)) sum += std::abs(pixel[0] - 127.5);
+      return sum / kWindow;
+    };
+    for (int y = 180; y < 420; ++y) {
+      for (int x = 70; x < 250; ++x)
+        ASSERT_NEAR(contrast(x, y), contrast(x + kWindow, y), 20) << time << " ms, " << x << ", " << y;
+    }
+  }
+}
+
+// Faces seen edge-on are slivers, and in a tiny frame every pixel lies on an edge.
+TEST(Cube, IsNeverBrighterThanItsFrameAtAnyAngleAndSize) {
+  for (uint32_t time = 0; time < 4800; time += 7) {
+    const TestFrame frame(RandomInt(1, time % 2 ? 60 : 4), RandomInt(1, time % 3 ? 60 : 4), {200, 100, 0, 0});
+    const TestFrame picture = cubeAfter(time, frame);
+    for (const auto [blue, green, red, fourth] : picture.pixels) {
+      ASSERT_TRUE(blue <= 200 && std::abs(blue - 2 * green) <= 2 && red == 0 && fourth == 255) << time << " ms";
+    }
+    ASSERT_GT(picture.at(frame.width / 2, frame.height / 2)[0], 0) << time << " ms";
+  }
+}
+
+TEST(Cube, IgnoresTheHostsRoundingMode) {
+  const TestFrame frame = RandomFrame(333, 211), expected = cubeAfter(1000, frame);
+  fesetround(FE_UPWARD);
+  const TestFrame picture = cubeAfter(1000, frame);
+  fesetround(FE_TONEAREST);
+  EXPECT_TRUE(SameFrame(picture, expected));
 }
 
 TEST(Cube, SetsUpOncePerFrameSize) {

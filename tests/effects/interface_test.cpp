@@ -1,4 +1,5 @@
 // The nine calls, and the promises that every effect keeps.
+#include <cfenv>
 #include <set>
 #include <thread>
 
@@ -115,6 +116,19 @@ TEST_P(EveryEffect, SurvivesMemoryRunningOutAndLeaksNothing) {
       }
     }
     EXPECT_EQ(watch.liveBlocks, 0);
+  }
+}
+
+TEST_P(EveryEffect, IgnoresAndKeepsTheHostsRoundingMode) {
+  const TestFrame frame = RandomFrame(161, 91), expected = TestEffect(id)(frame);
+  for (const int mode : {FE_UPWARD, FE_DOWNWARD, FE_TOWARDZERO}) {
+    fesetround(mode);
+    const uint32_t before = CpuGetMxcsr() & kMxcsrRoundingBits;
+    const TestFrame result = TestEffect(id)(frame);
+    const uint32_t after = CpuGetMxcsr() & kMxcsrRoundingBits;
+    fesetround(FE_TONEAREST);
+    EXPECT_EQ(after, before);
+    EXPECT_TRUE(!isRepeatable() || SameFrame(result, expected)) << "mode " << mode;
   }
 }
 

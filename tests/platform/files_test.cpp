@@ -34,7 +34,7 @@ TEST(DocumentsFolder, ComesFromTheEnvironmentThenTheUserDirsThenTheHome) {
 }
 
 TEST(Path, TooLongStaysEmpty) {
-  const Path longest(std::string(PATH_MAX - 1, 'a'));
+  const Path longest(std::string(Path::kCapacity - 1, 'a'));
   EXPECT_FALSE(longest.empty());
   EXPECT_TRUE((longest + "b" + "/c").empty());
 }
