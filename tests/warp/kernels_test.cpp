@@ -254,6 +254,10 @@ TEST(WarpKernels, RoundAsTheirBuildDoes) {
       {Linear, WarpType_8u, {0, 0, 1, 0}, 2.5 - 0x1p-16, 2, {1, 1, 0, 0}},
       {Linear, WarpType_8u | WarpLayout_P3, {0, 0, 1, 0}, 2.5 - 0x1p-16, 2, {1, 1, 1, 1}},
       {Linear, WarpType_64f, {0, 0, 0, 1}, 3 - 0x1p-25, 2, {-0x1p-25, 0, 0, 0}},
+      {Cubic, WarpType_8u, {0, 4, 4, 0}, 2.5, 2, {5, 5, 5, 5}},
+      {Cubic, WarpType_8u, {0, 0, 255, 0}, 2 + 4.5 / 512, 2, {2, 2, 2, 2}},  // the table position ties to even
+      {Cubic, WarpType_16u, {0, 4, 4, 0}, 2.5, 2, {4, 4, 4, 4}},
+      {Cubic, WarpType_16u, {0, 12, 12, 0}, 2.5, 2, {14, 14, 14, 14}},
       {CatmullRom, WarpType_8u, {1, 1, 0, 0}, 2.5, 2, {1, 0, 0, 0}},
       {CatmullRom, WarpType_16u, {5, 5, 0, 0}, 2.5, 2, {3, 2, 2, 2}},
       {CatmullRom, WarpType_16u, {5, 5, 0, 0}, 2.5, 4, {3, 3, 3, 3}},  // the window overhangs
@@ -268,6 +272,77 @@ TEST(WarpKernels, RoundAsTheirBuildDoes) {
       run(tables, test.mode, src, dst, {{0, 0}}, {0, 0, test.x, 0, 0, test.y});
       EXPECT_EQ(dst.get(0, 0, 0), test.byBuild[int(tables.rules)]) << "case " << &test - cases;
     }
+  }
+}
+
+// At these points another form of the weights, another precision or another order of the sums changes the last bit.
+TEST(WarpKernels, SumTheirWindowsToTheLastBit) {
+  struct ByLayout {
+    double gray, planar, interleaved;
+  };
+  struct Case {
+    Mode mode;
+    int32_t type;
+    double x, y;  // below 1, Catmull-Rom's window overhangs
+    ByLayout sse2, later;
+  };
+  // clang-format off
+  const Case cases[] = {
+      {Cubic, WarpType_8u, 1.02, 2.4, {145, 145, 145}, {145, 145, 145}},
+      {Cubic, WarpType_8u, 1.01, 1.01, {147, 147, 147}, {147, 147, 147}},
+      {Cubic, WarpType_16u, 2.26, 1.68, {47576, 47576, 47576}, {47576, 47576, 47576}},
+      {Cubic, WarpType_16u, 1.35, 2.83, {62354, 62354, 62354}, {62355, 62355, 62354}},
+      {Cubic, WarpType_16u, 1.03, 1.31, {32052, 32052, 32052}, {32052, 32052, 32052}},
+      {Cubic, WarpType_32f, 1.03, 1.01, {31089.3926f, 31089.3926f, 31089.3926f},
+                                        {31089.3926f, 31089.3926f, 31089.3926f}},
+      {Cubic, WarpType_64f, 1.58, 2.05, {38295.618271280488, 38295.618271280495, 38295.618271280488},
+                                        {38295.618271280509, 38295.618271280509, 38295.618271280502}},
+      {Cubic, WarpType_64f, 1.03, 1.26, {31948.586177872778, 31948.586177872774, 31948.586177872778},
+                                        {31948.586177872778, 31948.586177872778, 31948.586177872774}},
+      {CatmullRom, WarpType_16u, 1.66, 2.72, {60638, 60638, 60638}, {60639, 60639, 60639}},
+      {CatmullRom, WarpType_16u, 1.52, 1.01, {49132, 49132, 49132}, {49133, 49133, 49132}},
+      {CatmullRom, WarpType_16u, 1.34, 2.18, {39149, 39149, 39149}, {39149, 39149, 39149}},
+      {CatmullRom, WarpType_32f, 1.48, 2.96, {65055.6211f, 65055.6211f, 65055.6211f},
+                                             {65055.6289f, 65055.6289f, 65055.625f}},
+      {CatmullRom, WarpType_32f, 1.01, 1.01, {30244.7168f, 30244.7168f, 30244.7168f},
+                                             {30244.7227f, 30244.7227f, 30244.7207f}},
+      {CatmullRom, WarpType_32f, 0.17, 2.78, {58444.8203f, 58444.8203f, 58444.8203f},
+                                             {58444.8242f, 58444.8242f, 58444.8242f}},
+      {CatmullRom, WarpType_64f, 2.39, 1.37, {43023.964620142673, 43023.964620142666, 43023.964620142673},
+                                             {43023.964620142688, 43023.964620142688, 43023.964620142673}},
+      {CatmullRom, WarpType_64f, 1.01, 1.03, {30488.158577668284, 30488.158577668288, 30488.158577668284},
+                                             {30488.158577668284, 30488.158577668284, 30488.158577668288}},
+      {CatmullRom, WarpType_64f, 0.51, 1.55, {32249.677666573629, 32249.677666573625, 32249.677666573629},
+                                             {32249.677666573629, 32249.677666573625, 32249.677666573629}},
+      {CatmullRom, WarpType_64f, 0.01, 1.34, {22289.000503715422, 22289.000503715419, 22289.000503715422},
+                                             {22289.000503715422, 22289.000503715419, 22289.000503715422}},
+  };
+  // clang-format on
+  for (const Case& test : cases) {
+    for (int32_t layout = 0; layout < kWarpLayoutCount; ++layout) {
+      WarpImage src(test.type | layout, 6, 6), dst(test.type | layout, 1, 1);
+      src.forEachElement([&](int x, int y, int c) {
+        const int pixel = 6 * y + x;
+        src.set(x, y, c, pixel * pixel * pixel * 7919 % (test.type == WarpType_8u ? 251 : 65521));
+      });
+      for (const Tables& tables : runnableTables()) {
+        run(tables, test.mode, src, dst, {{0, 0}}, {0, 0, test.x, 0, 0, test.y});
+        const auto [gray, planar, interleaved] = tables.rules == Rules::Sse2 ? test.sse2 : test.later;
+        const double ofChannels = dst.planar() ? planar : interleaved;
+        EXPECT_EQ(dst.get(0, 0, dst.written() - 1), layout == WarpLayout_C1 ? gray : ofChannels)
+            << "case " << &test - cases << ", layout " << layout << ", build " << int(tables.rules);
+      }
+    }
+  }
+}
+
+// Just left of column 3, the window of a nudged point no longer holds column 1.
+TEST(WarpKernels, NudgeCubicDoublesOnlyInTheSse2Build) {
+  WarpImage src(WarpType_64f, 6, 6), dst(WarpType_64f, 1, 1);
+  src.forEachElement([&](int x, int y, int c) { src.set(x, y, c, x == 1); });
+  for (const Tables& tables : runnableTables()) {
+    run(tables, Cubic, src, dst, {{0, 0}}, {0, 0, 3 - 5e-8, 0, 0, 2});
+    EXPECT_EQ(dst.get(0, 0, 0) == 0, tables.rules == Rules::Sse2);
   }
 }
 
