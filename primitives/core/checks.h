@@ -1,5 +1,4 @@
-// The argument checks that several families make alike. Which of them a primitive makes, and in which order, is its
-// own.
+// The argument checks that several families make alike. Each primitive picks its own, and their order.
 #pragma once
 
 #include "primitives/core/numbers.h"

@@ -1,8 +1,7 @@
 // Point, colour and copy primitives: a bordered copy, gray, mirror, colour matrix, gamma, constants and Gaussian noise.
 // Pixels are four bytes, of which the fourth is never written; steps are in bytes.
 //
-// Each primitive is followed here by its kernels. Levels, dither and uniform noise have a header of their own,
-// dither.h.
+// Each primitive is followed here by its kernels. Levels, dither and uniform noise are in dither.h.
 #pragma once
 
 #include <cstddef>

@@ -15,8 +15,9 @@ TEST(MedianEffect, StartsWithSevenAndLimitsItsSide) {
 TestFrame medianFrame(const TestFrame& frame, int side) {
   std::vector<uint8_t> window(side * side);
   return ByRule(frame, [&](int x, int y, int c) {
-    for (int i = 0; i < side * side; ++i)
+    for (int i = 0; i < side * side; ++i) {
       window[i] = frame.nearest(x + i % side - side / 2, y + i / side - side / 2)[c];
+    }
     std::ranges::nth_element(window, window.begin() + window.size() / 2);
     return window[window.size() / 2];
   });

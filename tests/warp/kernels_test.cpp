@@ -328,7 +328,7 @@ TEST(WarpKernels, SumTheirWindowsToTheLastBit) {
       for (const Tables& tables : runnableTables()) {
         run(tables, test.mode, src, dst, {{0, 0}}, {0, 0, test.x, 0, 0, test.y});
         const auto [gray, planar, interleaved] = tables.rules == Rules::Sse2 ? test.sse2 : test.later;
-        const double ofChannels = dst.planar() ? planar : interleaved;
+        const double ofChannels = dst.pixelFormat.planar ? planar : interleaved;
         EXPECT_EQ(dst.get(0, 0, dst.written() - 1), layout == WarpLayout_C1 ? gray : ofChannels)
             << "case " << &test - cases << ", layout " << layout << ", build " << int(tables.rules);
       }
