@@ -83,7 +83,8 @@ inline __m128i keepFourth(__m128i colors, __m128i old) { return select(fourPixel
 template <class Op, class... Source>
 void mapPixels(uint8_t* pixels, ptrdiff_t count, Op op, const Source*... sources) {
   const ptrdiff_t end = 4 * count, vectorEnd = end & -16;
-#pragma GCC unroll 4
+  // Unrolled only four times, the lightest loops take 40% longer at some addresses than at others.
+#pragma GCC unroll 8
   for (ptrdiff_t i = 0; i < vectorEnd; i += 16) store16(pixels + i, op(load16(pixels + i), load16(sources + i)...));
   for (ptrdiff_t i = vectorEnd; i < end; i += 4) store4(pixels + i, op(load4(pixels + i), load4(sources + i)...));
 }
