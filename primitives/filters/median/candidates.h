@@ -50,8 +50,21 @@ auto everySecond(const Sorted<Lanes, Count>& list) {
   return half;
 }
 
-// All values of both lists: an odd-even merge.
+// a[0], b[0], a[1], b[1] and so on, and then the rest of the longer list.
 template <class Lanes, int A, int B>
+Sorted<Lanes, A + B> interleave(const Sorted<Lanes, A>& a, const Sorted<Lanes, B>& b) {
+  Sorted<Lanes, A + B> all;
+  UNROLLED for (int i = 0; i < A; ++i) all.at[i + minOf(i, B)] = a.at[i];
+  UNROLLED for (int i = 0; i < B; ++i) all.at[i + minOf(i + 1, A)] = b.at[i];
+  return all;
+}
+
+// All values of both lists: an odd-even merge. Each list is dealt into two halves, and a half of one is merged with a
+// half of the other. When the two results are interleaved, only pairs of neighbours can be out of order.
+//
+// Merging even places with even ones leaves the pairs (1, 2), (3, 4) and so on; even places with odd ones, the pairs
+// (0, 1), (2, 3). A caller that uses only the values from `First` on needs fewest comparisons if a pair starts there.
+template <int First = 0, class Lanes, int A, int B>
 Sorted<Lanes, A + B> merge(const Sorted<Lanes, A>& a, const Sorted<Lanes, B>& b) {
   if constexpr (A == 0) {
     return b;
@@ -60,48 +73,21 @@ Sorted<Lanes, A + B> merge(const Sorted<Lanes, A>& a, const Sorted<Lanes, B>& b)
   } else if constexpr (A == 1 && B == 1) {
     return {minOf(a.at[0], b.at[0]), maxOf(a.at[0], b.at[0])};
   } else {
-    // Merge the values at even places, and those at odd places. Interleaved, only neighbours can be out of order.
-    const auto evens = merge(everySecond<0>(a), everySecond<0>(b));
-    const auto odds = merge(everySecond<1>(a), everySecond<1>(b));
-    constexpr int kOdds = A / 2 + B / 2;
-    Sorted<Lanes, A + B> all;
-    UNROLLED for (int i = 0; i < A + B; ++i) {
-      const bool fromOdds = i % 2 == 1 && i / 2 < kOdds;
-      all.at[i] = fromOdds ? odds.at[i / 2] : evens.at[(i + 1) / 2];
-    }
-    UNROLLED for (int i = 1; i + 1 < A + B; i += 2) order(all.at[i], all.at[i + 1]);
+    constexpr int kFirstPair = First == 0 ? 1 : First % 2;
+    auto all = interleave(merge<(First + 1) / 2>(everySecond<0>(a), everySecond<1 - kFirstPair>(b)),
+                          merge<First / 2>(everySecond<1>(a), everySecond<kFirstPair>(b)));
+    UNROLLED for (int i = kFirstPair; i + 1 < A + B; i += 2) order(all.at[i], all.at[i + 1]);
     return all;
-  }
-}
-
-// Sorts values that first fall and then rise: a bitonic merge. Comparing across the gap leaves two shorter runs of
-// that kind, one wholly below the other.
-template <int Count, class Lanes>
-void sortValley(Lanes* values) {
-  if constexpr (Count > 1) {
-    constexpr int kGap = 1 << (31 - __builtin_clz(Count - 1));  // the largest power of two below Count
-    UNROLLED for (int i = 0; i + kGap < Count; ++i) order(values[i], values[i + kGap]);
-    sortValley<kGap>(values);
-    sortValley<Count - kGap>(values + kGap);
   }
 }
 
 // The middle `Count` values of both lists.
 template <int Count, class Lanes, int A, int B>
 Sorted<Lanes, Count> mergeMiddle(const Sorted<Lanes, A>& a, const Sorted<Lanes, B>& b) {
-  // Lay b backwards along a, overlapping by the kCut lowest values of each. The minima of the overlap are the kCut
-  // lowest values of all; the rest forms a valley.
-  constexpr int kCut = (A + B - Count) / 2;
-  static_assert(kCut <= A && kCut <= B);
-  Lanes valley[A + B - kCut];
-  UNROLLED for (int i = 0; i < B; ++i) valley[i] = b.at[B - 1 - i];
-  UNROLLED for (int i = 0; i < A; ++i) {
-    Lanes& place = valley[B - kCut + i];
-    place = i < kCut ? maxOf(place, a.at[i]) : a.at[i];
-  }
-  sortValley<A + B - kCut>(valley);
+  constexpr int kFirst = (A + B - Count) / 2;
+  const auto all = merge<kFirst>(a, b);
   Sorted<Lanes, Count> middle;
-  UNROLLED for (int i = 0; i < Count; ++i) middle.at[i] = valley[i];
+  UNROLLED for (int i = 0; i < Count; ++i) middle.at[i] = all.at[kFirst + i];
   return middle;
 }
 
@@ -116,12 +102,7 @@ struct Candidates {
 // is the middle of all.
 template <class Lanes, int Area, int A, int B>
 Candidates<Lanes, Area, A + B> operator+(const Candidates<Lanes, Area, A>& a, const Candidates<Lanes, Area, B>& b) {
-  constexpr int kCount = Candidates<Lanes, Area, A + B>::kCount;
-  if constexpr (kCount == A + B) {
-    return {merge(a.values, b.values)};
-  } else {
-    return {mergeMiddle<kCount>(a.values, b.values)};
-  }
+  return {mergeMiddle<Candidates<Lanes, Area, A + B>::kCount>(a.values, b.values)};
 }
 
 // parts[0] + ... + parts[Count - 1], by halves.
