@@ -18,18 +18,25 @@ struct EightWords {
   __m128i lanes;
 };
 
+#if __has_builtin(__builtin_ia32_paddw128) && __has_builtin(__builtin_ia32_pmullw128)
+// These keep a formula as it is written. Given the usual intrinsics, this compiler regroups sums until it runs out of
+// registers, and makes of a product with a constant a chain of shifts that takes twice as long.
+inline EightWords operator+(EightWords a, EightWords b) {
+  return __m128i(__builtin_ia32_paddw128(Shorts(a.lanes), Shorts(b.lanes)));
+}
+inline EightWords operator-(EightWords a, EightWords b) {
+  return __m128i(__builtin_ia32_psubw128(Shorts(a.lanes), Shorts(b.lanes)));
+}
+inline EightWords operator*(EightWords a, EightWords b) {
+  return __m128i(__builtin_ia32_pmullw128(Shorts(a.lanes), Shorts(b.lanes)));
+}
+#else
 inline EightWords operator+(EightWords a, EightWords b) { return _mm_add_epi16(a.lanes, b.lanes); }
 inline EightWords operator-(EightWords a, EightWords b) { return _mm_sub_epi16(a.lanes, b.lanes); }
+inline EightWords operator*(EightWords a, EightWords b) { return _mm_mullo_epi16(a.lanes, b.lanes); }
+#endif
 inline EightWords operator&(EightWords a, EightWords b) { return a.lanes & b.lanes; }
 inline EightWords operator>>(EightWords a, int bits) { return _mm_srai_epi16(a.lanes, bits); }
-inline EightWords operator*(EightWords a, EightWords b) {
-#if __has_builtin(__builtin_ia32_pmullw128)
-  // Given a constant, this compiler makes a chain of shifts of _mm_mullo_epi16 that takes twice as long.
-  return __m128i(__builtin_ia32_pmullw128(__v8hi(a.lanes), __v8hi(b.lanes)));
-#else
-  return _mm_mullo_epi16(a.lanes, b.lanes);
-#endif
-}
 
 // Twice as many: what a vector of bytes becomes.
 struct SixteenWords {
@@ -38,8 +45,13 @@ struct SixteenWords {
   EightWords low, high;
 };
 
-inline SixteenWords operator+(SixteenWords a, SixteenWords b) { return {a.low + b.low, a.high + b.high}; }
-inline SixteenWords operator-(SixteenWords a, SixteenWords b) { return {a.low - b.low, a.high - b.high}; }
+// Here regrouping is welcome: the two halves of a window's sum share taps.
+inline SixteenWords operator+(SixteenWords a, SixteenWords b) {
+  return {_mm_add_epi16(a.low.lanes, b.low.lanes), _mm_add_epi16(a.high.lanes, b.high.lanes)};
+}
+inline SixteenWords operator-(SixteenWords a, SixteenWords b) {
+  return {_mm_sub_epi16(a.low.lanes, b.low.lanes), _mm_sub_epi16(a.high.lanes, b.high.lanes)};
+}
 inline SixteenWords operator&(SixteenWords a, SixteenWords b) { return {a.low & b.low, a.high & b.high}; }
 inline SixteenWords operator>>(SixteenWords a, int bits) { return {a.low >> bits, a.high >> bits}; }
 inline SixteenWords operator*(SixteenWords a, SixteenWords b) { return {a.low * b.low, a.high * b.high}; }

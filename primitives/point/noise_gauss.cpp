@@ -19,19 +19,10 @@ constexpr int kBlockPixels = 512, kBlockPoints = 3 * kBlockPixels / 2;
 // A point is two random words; this takes them into (-1, 1). It is a little less than 2^-31.
 constexpr double kWordToUnit = 4.656612873077e-10;
 
-double exactSquare(int32_t x, int32_t y) {
-  const double u = x * kWordToUnit, v = y * kWordToUnit;
-  return v * v + u * u;
-}
-
-// 0 < s < 1. Whole numbers decide it, except on the thin ring that kWordToUnit pulls into the circle.
-bool isInsideCircle(int32_t x, int32_t y) {
-  constexpr uint64_t kOne = uint64_t(1) << 62, kRingWidth = 1 << 21;
-  const uint64_t square = uint64_t(int64_t(x) * x) + uint64_t(int64_t(y) * y);
-  if (square - kOne < kRingWidth) [[unlikely]] {
-    return exactSquare(x, y) < 1;
-  }
-  return square - 1 < kOne;
+// A quick test that lets through every point inside the circle, and by mistake its centre and a thin ring around it.
+bool seemsInside(int32_t x, int32_t y) {
+  constexpr uint64_t kOne = uint64_t(1) << 62;
+  return uint64_t(int64_t(x) * x) + uint64_t(int64_t(y) * y) < kOne + (kOne >> 20);
 }
 
 // -2 ln x within 4e-7, relative or absolute: x = m 2^e with m near 1, and ln m = 2 atanh((m - 1) / (m + 1)).
@@ -53,41 +44,86 @@ class GaussianNoise {
   const int16_t* take(int count) {
     values[0] = values[spare];
     const int carried = spare != 0, points = (count - carried + 1) / 2;
-    makeValues(points);
+    if (!makeValuesQuickly(points)) makeValuesExactly(points);
     spare = carried + 2 * points > count ? 2 * points : 0;
     return values + 1 - carried;
   }
 
  private:
+  // The definition. False, and no values, for a point that isn't inside the circle.
+  bool storeExactValues(ptrdiff_t point, int32_t x, int32_t y) {
+    const double u = x * kWordToUnit, v = y * kWordToUnit, s = v * v + u * u;
+    if (s >= 1 || s == 0) return false;
+    const double f = sqrt(log(s) * -2.0 / s);
+    values[1 + 2 * point] = int16_t(u * stdDev * f + mean);
+    values[2 + 2 * point] = int16_t(v * stdDev * f + mean);
+    return true;
+  }
+
+  [[gnu::noinline]] bool storeExactGroup(ptrdiff_t group, ptrdiff_t points) {
+    for (ptrdiff_t i = 4 * group; i < minOf(4 * group + 4, points); ++i) {
+      if (!storeExactValues(i, xs[i], ys[i])) return false;
+    }
+    return true;
+  }
+
+  void makeValuesExactly(ptrdiff_t points) {
+    for (ptrdiff_t point = 0; point < points;) {
+      const int32_t x = words.next(), y = words.next();
+      point += storeExactValues(point, x, y);
+    }
+  }
+
   // A group passes three stages. Each runs this many groups behind the one before, so that it never has to wait for it.
   static constexpr int kLag = 2;
+  // The points drawn before the first stage starts: enough that it seldom catches up with the drawing.
+  static constexpr int kHeadStart = 56;
 
-  // Drawing is a chain of integer steps that leaves the vector unit idle, so the stages run alongside it. Five draws
-  // give four points on average.
-  [[gnu::flatten]] void makeValues(ptrdiff_t points) {
-    RandomWords local = words;  // stays in registers
+  // Drawing is a chain of integer steps that leaves the vector unit idle, so the stages run alongside it; five draws
+  // give four points on average. False, with the generator where it was, if a point was let through by mistake: that
+  // happens to one block in a thousand.
+  [[gnu::flatten]] bool makeValuesQuickly(ptrdiff_t points) {
+    RandomWords local = words;
     ptrdiff_t drawn = 0, group = 0;
+    bool allInside = true;
     const auto draw = [&] {
       const int32_t x = xs[drawn] = local.next(), y = ys[drawn] = local.next();
-      drawn += isInsideCircle(x, y);
+      drawn += seemsInside(x, y);
     };
-    const auto runStages = [&] {
+    const auto storeValues = [&](ptrdiff_t group) {
+      if (!storeEstimates(group)) [[unlikely]] {
+        allInside &= storeExactGroup(group, points);
+      }
+    };
+    // While the stages fill and drain, not all of them have a group.
+    const auto runSomeStages = [&] {
       if (4 * group < points) estimateRadii(group);
       if (group >= kLag && 4 * (group - kLag) < points) estimateFactors(group - kLag);
-      if (group >= 2 * kLag) storeValues(group - 2 * kLag, points);
+      if (group >= 2 * kLag) storeValues(group - 2 * kLag);
       ++group;
     };
 
+    while (drawn < minOf<ptrdiff_t>(points, kHeadStart)) draw();
+    while (group < 2 * kLag) runSomeStages();
     while (drawn + 5 <= points) {
-      for (int i = 0; i < 5; ++i) draw();
-      if (4 * (group + kLag) <= drawn) runStages();
+      draw();
+      if (4 * (group + kLag) > drawn) continue;
+      estimateRadii(group);
+      draw();
+      draw();
+      estimateFactors(group - kLag);
+      draw();
+      storeValues(group - 2 * kLag);
+      draw();
+      ++group;
     }
     while (drawn < points) draw();
-    while (4 * (group - 2 * kLag) < points) runStages();
-    words = local;
+    while (4 * (group - 2 * kLag) < points) runSomeStages();
+    if (allInside) words = local;
+    return allInside;
   }
 
-  static __m128 fourWords(const int32_t* words, ptrdiff_t group) { return _mm_cvtepi32_ps(load16(words + 4 * group)); }
+  static __m128 fourWords(const int32_t* all, ptrdiff_t group) { return _mm_cvtepi32_ps(load16(all + 4 * group)); }
 
   void estimateRadii(ptrdiff_t group) {
     const __m128 x = fourWords(xs, group), y = fourWords(ys, group);
@@ -102,26 +138,15 @@ class GaussianNoise {
     factors[group] = _mm_or_ps(wordDeviation * _mm_sqrt_ps(radiiSquared[group] / squares[group]), tooSmall);
   }
 
-  void storeValues(ptrdiff_t group, ptrdiff_t points) {
-    const __m128 factor = factors[group], u = fourWords(xs, group) * factor, v = fourWords(ys, group) * factor;
+  // False if one is too close to call. So it is for the centre and the ring, whose u is NaN.
+  bool storeEstimates(ptrdiff_t group) {
+    const __m128 u = fourWords(xs, group) * factors[group], v = fourWords(ys, group) * factors[group];
     const auto wholeParts = [&](__m128 centre) {
       return _mm_packs_epi32(_mm_cvttps_epi32(u + centre), _mm_cvttps_epi32(v + centre));
     };
     const __m128i low = wholeParts(belowMean), high = wholeParts(aboveMean);
-    const __m128i isSure = _mm_cmpeq_epi16(low, high) & _mm_castps_si128(_mm_cmpord_ps(factor, factor));
-    if (_mm_movemask_epi8(isSure) == 0xFFFF) [[likely]] {
-      store16(values + 1 + 8 * group, _mm_unpacklo_epi16(low, _mm_unpackhi_epi64(low, low)));
-    } else {
-      storeExactValues(4 * group, minOf(4 * group + 4, points));
-    }
-  }
-
-  [[gnu::noinline]] void storeExactValues(ptrdiff_t firstPoint, ptrdiff_t end) {
-    for (ptrdiff_t i = firstPoint; i < end; ++i) {
-      const double s = exactSquare(xs[i], ys[i]), f = sqrt(log(s) * -2.0 / s);
-      values[1 + 2 * i] = int16_t(xs[i] * kWordToUnit * stdDev * f + mean);
-      values[2 + 2 * i] = int16_t(ys[i] * kWordToUnit * stdDev * f + mean);
-    }
+    store16(values + 1 + 8 * group, _mm_unpacklo_epi16(low, _mm_unpackhi_epi64(low, low)));
+    return _mm_movemask_epi8(_mm_cmpeq_epi16(low, high) & _mm_castps_si128(_mm_cmpord_ps(u, u))) == 0xFFFF;
   }
 
   RandomWords words;

@@ -63,13 +63,26 @@ TEST(FixedFilters, ApplyTheirMasks) {
       [](const AnyFilter& filter, const TestMask& mask) { expectMask<uint8_t, uint8_t>(filter, mask, kAC4); });
 }
 
+// Wide images are taken in tiles of 64 x 32, which may overlap on the right and be cut short below.
+TEST(FixedFilters, ApplyTheirMasksAcrossTiles) {
+  const std::pair<int32_t, int32_t> sizes[] = {{63, 5}, {64, 1}, {65, 32}, {128, 35}, {139, 66}};
+  forEachFilter([&](const AnyFilter& filter, const TestMask& mask) {
+    if (&mask != &kGauss5 && &mask != &kLaplace5) return;
+    for (const auto& size : sizes) {
+      const TestImage<uint8_t> src(size.first, size.second, kAC4, 2), dst(size.first, size.second);
+      ASSERT_TRUE(dst.becomes(mask.over<uint8_t>(src),
+                              [&] { filter(src.data(), src.step(), dst.data(), dst.step(), dst.width, dst.height); }));
+    }
+  });
+}
+
 TEST(FixedFilters, KeepEveryFlatValueUnderGauss) {
-  const TestImage<uint8_t> src(21, 9, kAC4, 2), dst(21, 9);
+  const TestImage<uint8_t> src(69, 9, kAC4, 2), dst(69, 9);
   for (const int32_t maskCode : {Mask3x3, Mask5x5}) {
     for (int32_t value = 0; value < 256; ++value) {
       src.fill(uint8_t(value));
       ASSERT_TRUE(dst.becomes([=](auto...) { return uint8_t(value); },
-                              [&] { FilterGauss(src.data(), src.step(), dst.data(), dst.step(), 21, 9, maskCode); }));
+                              [&] { FilterGauss(src.data(), src.step(), dst.data(), dst.step(), 69, 9, maskCode); }));
     }
   }
 }

@@ -24,7 +24,7 @@ enum FixedFilterDataType : int32_t {
 enum FixedFilterChannelCode : int32_t { FixedChannelsC1 = 1, FixedChannelsC4, FixedChannelsC3, FixedChannelsAC4 };
 
 // The workers check nothing, and fail only for want of memory. Those of two filters take a flag. For 8u AC4 the Gauss
-// filters and the 5 x 5 Laplace get the same bytes without the tables: see byte_gauss_3x3.h and strips_5x5.h.
+// filters and the 5 x 5 Laplace get the same bytes without the tables: see byte_gauss_3x3.h and tiles_5x5.h.
 
 using FixedFilterWorker = Status(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width,
                                  int32_t height, int32_t type, int32_t channelCode);

@@ -53,12 +53,15 @@ inline int32_t gaussMean(int32_t outer, int32_t inner, int32_t centre) {
   return nearestInt(float(outer + inner + centre) * kGaussFactor);
 }
 
-// The same to nearest, though the sum needs 18 bits: an estimate that is never too high takes out so much that the
+// sum / 571 to nearest, though the sum needs 18 bits: an estimate that is never too high takes out so much that the
 // rest fits a lane, wrap as it may on the way. rest x 29382 / 2^24 is (rest - 1) / 571, rounded down.
-inline EightWords gaussMean(EightWords outer, EightWords inner, EightWords centre) {
-  const EightWords estimate = highProduct(_mm_avg_epu16(inner.lanes, centre.lanes), 2 * 65536 / 571);
-  const EightWords rest = outer + inner + centre + 286 - 571 * estimate;
+inline EightWords gaussMean(EightWords sum, EightWords estimate) {
+  const EightWords rest = -571 * estimate + sum + 286;
   return estimate + (highProduct(rest, 29382) >> 8);
+}
+
+inline EightWords gaussMean(EightWords outer, EightWords inner, EightWords centre) {
+  return gaussMean(outer + inner + centre, highProduct(_mm_avg_epu16(inner.lanes, centre.lanes), 2 * 65536 / 571));
 }
 
 inline SixteenWords gaussMean(SixteenWords outer, SixteenWords inner, SixteenWords centre) {

@@ -1,6 +1,6 @@
 // The workers of the 5 x 5 filters and their tables. Both kinds take in one new source row per row of results.
 #include "primitives/filters/fixed/job.h"
-#include "primitives/filters/fixed/strips_5x5.h"
+#include "primitives/filters/fixed/tiles_5x5.h"
 
 namespace vantrel {
 namespace {
@@ -31,12 +31,12 @@ void filterByTapRows(const FixedFilterJob& job, int32_t flag, void* rings) {
 
 Status filterByLaplaceOrGauss(const FixedFilterJob& job, int32_t flag) {
   return withWorkBuffer(kTapRows * tapRowBytes(job), [&](void* work) {
-    if (!suitsColorStrips(job)) {
+    if (!suitsColorTiles(job)) {
       filterByTapRows(job, flag, work);
     } else if (flag == FlagGauss) {
-      filterColorStrips<Gauss<uint8_t>>(job, work);
+      filterColorTiles<GaussInParts>(job);
     } else {
-      filterColorStrips<Laplace<uint8_t>>(job, work);
+      filterColorTiles<LaplaceInParts>(job);
     }
   });
 }
