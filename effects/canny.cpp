@@ -3,11 +3,26 @@
 
 #include <initializer_list>
 
-#include "effects/tone.h"
+#include "primitives/core/simd.h"
 #include "primitives/edges/edges.h"
 #include "primitives/point/point.h"
 
 namespace vantrel {
+namespace {
+
+// Gives each of a run of pixels one gray byte as its colour.
+void storeGrayAsColor(const uint8_t* gray, uint8_t* pixels, ptrdiff_t count) {
+  ptrdiff_t i = 0;
+  for (; i + 8 <= count; i += 8) {
+    const __m128i bytes = load8(gray + i), pairs = _mm_unpacklo_epi8(bytes, bytes);
+    uint8_t* to = pixels + 4 * i;
+    store16(to, keepFourth(_mm_unpacklo_epi16(pairs, pairs), load16(to)));
+    store16(to + 16, keepFourth(_mm_unpackhi_epi16(pairs, pairs), load16(to + 16)));
+  }
+  for (; i < count; ++i) memset(pixels + 4 * i, gray[i], 3);
+}
+
+}  // namespace
 
 int32_t Canny::SetEffectArgs(const int32_t* args) {
   lowThreshold = clamp(args[0], 0, 100);

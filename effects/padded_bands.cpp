@@ -10,15 +10,6 @@ constexpr int64_t kBandBytes = 256 * 1024;
 // so a band has at least one such step per row of border.
 constexpr int32_t kRowStep = 8;
 
-void copyPaddedRow(const uint8_t* from, int32_t width, int32_t border, uint8_t* to) {
-  const ptrdiff_t bytes = 4 * ptrdiff_t(width), margin = 4 * border;
-  memcpy(to + margin, from, bytes);
-  for (ptrdiff_t i = 0; i < margin; i += 4) {
-    memcpy(to + i, from, 4);
-    memcpy(to + margin + bytes + i, from + bytes - 4, 4);
-  }
-}
-
 }  // namespace
 
 int32_t PaddedBands::bandHeight(Frame frame, int32_t border) {
@@ -34,7 +25,9 @@ void PaddedBands::copyBand(Frame frame, int32_t border, int64_t top, int32_t row
 
   for (int32_t y = kept; y < rows + 2 * border; ++y) {
     const uint8_t* from = frame.row(int32_t(clamp(top + y - border, 0, frame.height - 1)));
-    copyPaddedRow(from, frame.width, border, rowAt(image.data(), image.step(), y));
+    uint8_t* to = rowAt(image.data(), image.step(), y) + 4 * border;
+    memcpy(to, from, 4 * size_t(frame.width));
+    repeatEdgePixels<4>(from, to, frame.width, border, border);
   }
 }
 

@@ -77,17 +77,5 @@ class ContrastRule {
   float ratio;
 };
 
-// Gives each of a run of pixels one gray byte as its colour.
-inline void storeGrayAsColor(const uint8_t* gray, uint8_t* pixels, ptrdiff_t count) {
-  ptrdiff_t i = 0;
-  for (; i + 8 <= count; i += 8) {
-    const __m128i bytes = load8(gray + i), pairs = _mm_unpacklo_epi8(bytes, bytes);
-    uint8_t* to = pixels + 4 * i;
-    store16(to, keepFourth(_mm_unpacklo_epi16(pairs, pairs), load16(to)));
-    store16(to + 16, keepFourth(_mm_unpackhi_epi16(pairs, pairs), load16(to + 16)));
-  }
-  for (; i < count; ++i) memset(pixels + 4 * i, gray[i], 3);
-}
-
 }  // namespace
 }  // namespace vantrel

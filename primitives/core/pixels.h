@@ -69,6 +69,14 @@ void store(void* to, T value) {
   memcpy(to, &value, sizeof value);
 }
 
+// Fills `left` pixels before a row of four-byte pixels and `right` pixels behind it with the first and the last pixel
+// of `from`, which is as wide. Of each, the first BytesWritten bytes are written.
+template <int BytesWritten>
+void repeatEdgePixels(const uint8_t* from, uint8_t* row, ptrdiff_t width, ptrdiff_t left, ptrdiff_t right) {
+  for (ptrdiff_t x = -left; x < 0; ++x) memcpy(row + 4 * x, from, BytesWritten);
+  for (ptrdiff_t x = width; x < width + right; ++x) memcpy(row + 4 * x, from + 4 * (width - 1), BytesWritten);
+}
+
 // The first address from `pointer` on that is a multiple of `alignment`.
 template <class T>
 T* alignUp(T* pointer, uintptr_t alignment) {

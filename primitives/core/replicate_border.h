@@ -18,17 +18,16 @@ Status copyReplicateBorder(const uint8_t* src, int32_t srcStep, int32_t srcWidth
   if (srcWidth < 1 || srcHeight < 1 || top < 0 || left < 0) return StatusBadSize;
   if (int64_t(left) + srcWidth > dstWidth || int64_t(top) + srcHeight > dstHeight) return StatusBadSize;
 
-  const ptrdiff_t begin = 4 * ptrdiff_t(left), bytes = 4 * ptrdiff_t(srcWidth), end = 4 * ptrdiff_t(dstWidth);
+  const ptrdiff_t bytes = 4 * ptrdiff_t(srcWidth);
   for (int32_t y = 0; y < dstHeight; ++y) {
     const uint8_t* from = rowAt(src, srcStep, clamp(y - top, 0, srcHeight - 1));
-    uint8_t* to = rowAt(dst, dstStep, y);
-    for (ptrdiff_t i = 0; i < begin; i += 4) memcpy(to + i, from, BytesWritten);
+    uint8_t* to = rowAt(dst, dstStep, y) + 4 * ptrdiff_t(left);
     if constexpr (BytesWritten == 4) {
-      memcpy(to + begin, from, bytes);
+      memcpy(to, from, bytes);
     } else {
-      IN_BUILD(CopyColorBytes_8u_AC4)(from, to + begin, bytes);
+      IN_BUILD(CopyColorBytes_8u_AC4)(from, to, bytes);
     }
-    for (ptrdiff_t i = begin + bytes; i < end; i += 4) memcpy(to + i, from + bytes - 4, BytesWritten);
+    repeatEdgePixels<BytesWritten>(from, to, srcWidth, left, dstWidth - left - srcWidth);
   }
   return StatusOk;
 }
