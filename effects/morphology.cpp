@@ -10,8 +10,6 @@ namespace {
 
 constexpr int32_t kLargestSide = 10;
 
-constinit SetupRecord gMaxFilterCache;
-
 void morphFrame(const DispatchTable<DilateImageSignature>& morph, Frame frame, int32_t side) {
   std::array<uint8_t, kLargestSide * kLargestSide> ones;
   ones.fill(1);
@@ -21,15 +19,13 @@ void morphFrame(const DispatchTable<DilateImageSignature>& morph, Frame frame, i
   MorphStateFree(state);
 }
 
-// False when there is no room for the work buffer.
-bool filterFrame(const DispatchTable<FilterMaxBorderSignature>& filter,
+void filterFrame(const DispatchTable<FilterMaxBorderSignature>& filter,
                  const DispatchTable<GetFilterMaxBufferSizeSignature>& sizeQuery, Frame frame, int32_t side,
                  ScratchImage& buffer) {
   int32_t bytes = 0;
-  if (sizeQuery(frame.width, side, side, &bytes) != StatusOk || !buffer.prepareBuffer(bytes)) return false;
+  if (sizeQuery(frame.width, side, side, &bytes) != StatusOk || !buffer.prepareBuffer(bytes)) return;
   filter(frame.pixels, frame.step(), frame.pixels, frame.step(), frame.width, frame.height, side, side, side / 2,
          side / 2, buffer.data());
-  return true;
 }
 
 }  // namespace
@@ -43,12 +39,7 @@ void MinFilter::ProcessFrame(Frame frame) {
 }
 
 void CMaxFilter::ProcessFrame(Frame frame) {
-  if (frame.size() != setUpSize || !gMaxFilterCache.isFrom(this)) {
-    setUpSize = frame.size();
-    setUpSide = maskSize;
-    gMaxFilterCache.note(this, setUpSize);
-  }
-  if (!filterFrame(FilterMaxBorder, GetFilterMaxBufferSize, frame, setUpSide, workBuffer)) setUpSize = {};
+  filterFrame(FilterMaxBorder, GetFilterMaxBufferSize, frame, maskSize, workBuffer);
 }
 
 }  // namespace vantrel

@@ -41,15 +41,12 @@ class MinFilter final : public SquareMaskEffect<MinFilter, 3> {
   ScratchImage workBuffer;
 };
 
-// A new side waits for the next set-up: a frame of another size, or one after another object has set up.
 class CMaxFilter final : public SquareMaskEffect<CMaxFilter, 2> {
  public:
   void ProcessFrame(Frame frame);
 
  private:
   ScratchImage workBuffer;
-  ImageSize setUpSize = {};  // none until a set-up has succeeded
-  int32_t setUpSide = 0;
 };
 
 }  // namespace vantrel

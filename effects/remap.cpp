@@ -113,6 +113,7 @@ auto WhirlCoord(int32_t twist, int32_t damping) {
 }  // namespace
 
 int32_t CRemap::SetEffectArgs(const int32_t* args) {
+  auto& [mode, param1, param2] = settings;
   mode = args[0];
   switch (mode) {
     case Explode: param1 = clamp(args[1], 1, 30); break;
@@ -130,13 +131,14 @@ int32_t CRemap::SetEffectArgs(const int32_t* args) {
 }
 
 int32_t CRemap::GetEffectArgs(int32_t* args) {
-  args[0] = mode;
-  return Effect_GetTwoArgs(param1, param2, args + 1);
+  args[0] = settings.mode;
+  return Effect_GetTwoArgs(settings.param1, settings.param2, args + 1);
 }
 
 // False for an unknown mode.
 bool CRemap::BuildMaps(ImageSize size) {
   const Maps maps = {xMap.data<float>(), yMap.data<float>(), size};
+  const auto [mode, param1, param2] = settings;
   switch (mode) {
     case Explode: BuildExplodeMaps(maps, param1); return true;
     case Faceted: BuildFacetedMaps(maps, param1, param2); return true;
@@ -155,6 +157,7 @@ bool CRemap::setUp(ImageSize size) {
   // Every frame overwrites the same pixels, and never a fourth byte: one fill lasts as long as the maps.
   remapImage.fill(kOpaqueBlack);
   mapSize = size;
+  mapSettings = settings;
   return true;
 }
 
@@ -165,7 +168,7 @@ void CRemap::RebuildMaps() {
 // An object also sets up again when another one has set up for another size in the meantime.
 void CRemap::ProcessFrame(Frame frame) {
   const ImageSize size = frame.size();
-  if (size != mapSize || !gRemapCache.isFor(size)) {
+  if (size != mapSize || settings != mapSettings || !gRemapCache.isFor(size)) {
     if (!setUp(size)) return;
     gRemapCache.note(this, size);
   }

@@ -1,5 +1,5 @@
 // Explode, Faceted, Eye and Whirl: each pixel is fetched from elsewhere in the frame, through two coordinate maps that
-// are built once per frame size. What lies outside the frame is black, and every pixel comes back opaque.
+// are kept from frame to frame. What lies outside the frame is black, and every pixel comes back opaque.
 #pragma once
 
 #include "effects/scratch.h"
@@ -11,26 +11,33 @@ extern std::atomic<uint32_t> gExplodeSeed;
 
 class CRemap final : public Effect<CRemap> {
  public:
-  // args[0] is the mode, the rest its parameters. They wait for the next set-up; an unknown mode then does nothing.
+  // args[0] is the mode, the rest its parameters. An unknown mode leaves frames as they are.
   int32_t SetEffectArgs(const int32_t* args) override;
   int32_t GetEffectArgs(int32_t* args) override;
   void ProcessFrame(Frame frame);
 
-  // Makes the current settings take effect at once, if there are maps.
+  // Builds the maps anew from the current settings, if there are any maps.
   virtual void RebuildMaps();
 
  private:
   enum Mode : int32_t { Explode, Faceted, Eye, Whirl };
 
+  struct Settings {
+    int32_t mode = Faceted;
+    int32_t param1 = 1;  // Explode: radius; Faceted: quarter turns; Eye: strength in percent; Whirl: twist
+    int32_t param2 = 2;  // Faceted: block side; Whirl: damping
+
+    bool operator==(const Settings&) const = default;
+  };
+
   bool setUp(ImageSize size);
   bool BuildMaps(ImageSize size);
 
-  int32_t mode = Faceted;
-  int32_t param1 = 1;  // Explode: radius; Faceted: quarter turns; Eye: strength in percent; Whirl: twist
-  int32_t param2 = 2;  // Faceted: block side; Whirl: damping
-
+  Settings settings;
   ScratchImage xMap, yMap, remapImage;
-  ImageSize mapSize = {0, 0};  // empty while there are no maps
+  // What the maps were built for. The size is empty while there are none.
+  ImageSize mapSize = {0, 0};
+  Settings mapSettings;
 };
 
 }  // namespace vantrel

@@ -1,7 +1,6 @@
 // The stereoscopic effects.
 #include "effects/stereoscopic.h"
 
-#include <atomic>
 #include <cstdlib>
 
 #include "primitives/core/simd.h"
@@ -27,14 +26,10 @@ void shiftApart(Frame frame, ptrdiff_t shift, uint32_t leftBytes) {
   }
 }
 
-using Shifter = void(Frame frame, ptrdiff_t shift, uint32_t soloByte);
 void ShiftPrimaryLeft(Frame frame, ptrdiff_t shift, uint32_t soloByte) { shiftApart(frame, shift, soloByte); }
 void ShiftPrimaryRight(Frame frame, ptrdiff_t shift, uint32_t soloByte) {
   shiftApart(frame, shift, kColorBytes & ~soloByte);
 }
-
-// The direction is one choice for the whole process: that of the last record that any object accepted.
-constinit std::atomic<Shifter*> gStereoShifter = ShiftPrimaryLeft;
 
 }  // namespace
 
@@ -50,15 +45,14 @@ int32_t StereoscopicVideo::SetEffectArgs(const int32_t* args) {
       break;
     default: return -1;
   }
-  gStereoShifter.store(soloMovesLeft ? ShiftPrimaryLeft : ShiftPrimaryRight, std::memory_order_relaxed);
+  shifter = soloMovesLeft ? ShiftPrimaryLeft : ShiftPrimaryRight;
   return 0;
 }
 
 void StereoscopicVideo::ProcessFrame(Frame frame) {
   // 41 / 4096 is about one percent.
   const ptrdiff_t shiftPixels = (std::abs(depth) * ptrdiff_t(frame.width) * 41) >> 12;
-  if (soloByte == 0 || shiftPixels == 0) return;
-  gStereoShifter.load(std::memory_order_relaxed)(frame, shiftPixels, soloByte);
+  if (shifter && shiftPixels > 0) shifter(frame, shiftPixels, soloByte);
 }
 
 }  // namespace vantrel

@@ -15,8 +15,12 @@ class StereoscopicVideo final : public Effect<StereoscopicVideo> {
   void ProcessFrame(Frame frame);
 
  private:
-  int32_t depth = 10;     // the shift, in about one percent of the width
-  uint32_t soloByte = 0;  // the mask of the byte that moves alone
+  using Shifter = void(Frame frame, ptrdiff_t shift, uint32_t soloByte);
+
+  int32_t depth = 10;  // the shift, in about one percent of the width
+  // Chosen by the last record that was accepted.
+  uint32_t soloByte = 0;       // the mask of the byte that moves alone
+  Shifter* shifter = nullptr;  // which way it moves
 };
 
 }  // namespace vantrel

@@ -15,18 +15,20 @@ class CWiener final : public Effect<CWiener> {
   void ProcessFrame(Frame frame);
 
  private:
-  // What the filter runs with. The settings get here only when the object sets up.
-  struct Setup {
-    int32_t maskSize;
-    WienerNoiseLevels noiseLevels;  // the filter replaces zeros with its estimate, and later frames reuse that
+  struct Settings {
+    int32_t maskSize = 3;
+    int32_t noise[3] = {};  // variances of blue, green and red, in tenths of 255 x 255
+
+    bool operator==(const Settings&) const = default;
   };
 
   void setUp(ImageSize size);
   [[nodiscard]] bool prepareBlocks(Frame frame);
 
-  int32_t maskSize = 3;
-  int32_t noise[3] = {};
-  std::optional<Setup> setup;
+  Settings settings;
+  std::optional<Settings> setUpWith;  // those of the last set-up
+  // If one of them is 0 the filter replaces all three with its estimate, which then serves until the next set-up.
+  WienerNoiseLevels noiseLevels = {};
   PaddedFrame paddedImage;  // whole, not in bands: the estimate is a mean over the frame
   ScratchImage workBuffer;
 };

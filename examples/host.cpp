@@ -40,7 +40,8 @@ class Library {
 
 using Settings = std::array<int32_t, VANTREL_ARG_COUNT>;
 
-// These effects show little or nothing until a host sets them.
+// These effects show little or nothing until a host sets them. Wiener's defaults only blur: here it estimates the
+// noise, and keeps the edges.
 const std::map<int32_t, Settings> kSettings = {
     {1031, {100}},
     {1033, {100}},

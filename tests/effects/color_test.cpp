@@ -139,7 +139,7 @@ TEST(Stereoscopic, MovesOneColorAgainstTheOtherTwo) {
   }
 }
 
-TEST(Stereoscopic, WaitsForItsIdAndSharesItsDirection) {
+TEST(Stereoscopic, WaitsForItsIdAndKeepsItsOwnDirection) {
   const TestFrame frame = RandomFrame(640, 1);
   TestEffect first(1071);
   EXPECT_EQ(first.set({5, 0, 0, 0, 0, 1000}), -1);
@@ -147,8 +147,12 @@ TEST(Stereoscopic, WaitsForItsIdAndSharesItsDirection) {
   EXPECT_TRUE(SameFrame(first(frame), frame));
 
   EXPECT_EQ(first.set({10, 0, 0, 0, 0, 1071}), 0);
-  const TestEffect second(1073, {10, 0, 0, 0, 0, 1073});
-  EXPECT_TRUE(SameFrame(first(frame), shifted(frame, {64, 64, -64})));
+  TestEffect second(1073, {10, 0, 0, 0, 0, 1073});
+  EXPECT_TRUE(SameFrame(first(frame), shifted(frame, {-64, -64, 64})));
+  EXPECT_TRUE(SameFrame(second(frame), shifted(frame, {-64, 64, 64})));
+
+  EXPECT_EQ(first.set({-5}), -1);  // takes the depth, but is no record that could turn it round
+  EXPECT_TRUE(SameFrame(first(frame), shifted(frame, {-32, -32, 32})));
 }
 
 }  // namespace

@@ -36,33 +36,16 @@ TEST(MorphologyEffects, ErodeGrowsADotIntoASquareOffCentre) {
   EXPECT_TRUE(SameFrame(TestEffect(kErode)(frame), expected));
 }
 
-TEST(MorphologyEffects, OnlyMaxFilterDelaysANewSide) {
+TEST(MorphologyEffects, TakeANewSideWithTheNextFrame) {
   const TestFrame frame = RandomFrame(20, 20);
   for (const auto& [id, extreme, defaultSide] : kEffects) {
     TestEffect effect(id);
     effect(frame);
-    effect.set({7});
-    EXPECT_TRUE(SameFrame(effect(frame), ByDefinition(extreme, frame, Square(id == kMaxFilter ? defaultSide : 7))));
+    for (const int32_t side : {7, 2}) {
+      effect.set({side});
+      EXPECT_TRUE(SameFrame(effect(frame), ByDefinition(extreme, frame, Square(side)))) << id << ", side " << side;
+    }
   }
-}
-
-TEST(MorphologyEffects, MaxFilterSetsUpForANewSizeAfterAnotherObjectAndAfterAFailure) {
-  const TestFrame frame = RandomFrame(20, 20), lower = RandomFrame(20, 19);
-  TestEffect effect(kMaxFilter);
-  const auto takesSide = [&](int32_t side, const TestFrame& next) {
-    effect.set({side});
-    return effect(next) == ByDefinition(Extreme::Max, next, Square(side));
-  };
-  {
-    AllocationWatch noMemory(0);
-    EXPECT_TRUE(SameFrame(effect(frame), frame));
-  }
-  EXPECT_TRUE(takesSide(4, frame));
-  EXPECT_TRUE(takesSide(5, lower));
-  EXPECT_FALSE(takesSide(6, lower));
-  TestEffect other(kMaxFilter);
-  other(lower);
-  EXPECT_TRUE(takesSide(6, lower));
 }
 
 }  // namespace

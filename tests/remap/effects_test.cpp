@@ -1,6 +1,7 @@
 // Explode, Faceted, Eye and Whirl.
 #include <cmath>
 #include <complex>
+#include <utility>
 
 #include "effects/remap.h"
 #include "tests/support/support.h"
@@ -95,23 +96,35 @@ TEST(RemapEffects, WhirlTwistsAndDamps) {
                    [](std::complex<double> at) { return at * std::polar(1 / (abs(at) / 10 + 1), abs(at) / 40); });
 }
 
-TEST(RemapEffects, TakeNewSettingsAtTheNextSetUp) {
-  const TestFrame frame = RandomFrame(20, 16), faceted = TestEffect(kFaceted)(frame),
-                  whirled = TestEffect(kWhirl)(frame);
+TEST(RemapEffects, ExplodeDrawsAgainOnlyForOtherSettingsOrAfterAnotherSize) {
+  const TestFrame frame = coordinateFrame(30, 20);
+  TestEffect explode(kExplode, {0, 30});
+  const TestFrame first = explode(frame);
+  explode.set({0, 5});
+  explode.set({0, 99, 7});  // which is limited to what the maps were built with
+  EXPECT_TRUE(SameFrame(explode(frame), first));
+
+  explode.set({0, 29});
+  const TestFrame second = explode(frame);
+  EXPECT_FALSE(second == first);
+  EXPECT_TRUE(SameFrame(explode(frame), second));
+
+  TestEffect{kEye}(RandomFrame(5, 5));
+  EXPECT_FALSE(explode(frame) == second);
+}
+
+TEST(RemapEffects, TakeNewSettingsWithTheNextFrame) {
+  const TestFrame frame = RandomFrame(20, 16);
   TestEffect effect(kFaceted);
-  effect(frame);
-  effect.set({3, 50, 0});
-  EXPECT_TRUE(SameFrame(effect(frame), faceted));
-
-  const TestFrame other = RandomFrame(5, 5);
-  TestEffect{kEye}(other);
-  EXPECT_TRUE(SameFrame(effect(frame), whirled));
-
-  effect.set({7});
-  EXPECT_TRUE(SameFrame(effect(other), other));
-  EXPECT_TRUE(SameFrame(effect(frame), frame));
-  effect.set({1, 3, 16});
-  EXPECT_TRUE(SameFrame(effect(frame), faceted));
+  TestFrame previous = effect(frame);
+  // One number changes at a time. Mode 7 doesn't exist.
+  for (const Args args : {Args{1, 3, 4}, {1, 2, 4}, {3, 2, 4}, {3, 80, 4}, {3, 80, 0}, {2, 80}, {7}, {2, 80}}) {
+    SCOPED_TRACE(testing::PrintToString(args));
+    effect.set(args);
+    const TestFrame result = effect(frame);
+    EXPECT_TRUE(SameFrame(result, args[0] == 7 ? frame : TestEffect(kFaceted, args)(frame)));
+    EXPECT_FALSE(result == std::exchange(previous, result));
+  }
 }
 
 // A frame one pixel wide or high is sampled by the nearest kernel.
@@ -127,17 +140,17 @@ TEST(RemapEffects, KeepThinFramesWhereNothingMoves) {
 }
 
 TEST(RemapEffects, RebuildTheirMapsOnRequest) {
-  const TestFrame frame = RandomFrame(20, 16), whirled = TestEffect(kWhirl)(frame);
+  const TestFrame frame = RandomFrame(20, 16);
   CRemap effect;
+  effect.SetEffectArgs(Args{0, 6}.data());
   effect.RebuildMaps();
   const auto process = [&](TestFrame copy) {
     effect.Proc(copy.pixels[0].data(), copy.width, copy.height);
     return copy;
   };
-  process(frame);
-  effect.SetEffectArgs(Args{3, 50, 0}.data());
+  const TestFrame exploded = process(frame);
   effect.RebuildMaps();
-  EXPECT_TRUE(SameFrame(process(frame), whirled));
+  EXPECT_FALSE(process(frame) == exploded);
 }
 
 }  // namespace

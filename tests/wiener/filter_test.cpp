@@ -165,16 +165,22 @@ TestFrame filtered(const TestFrame& frame, int side, Levels&& noise = {}) {
   return Reference(frame, {(side - 1) / 2, side / 2, (side - 1) / 2, side / 2}).filter(noise);
 }
 
-TEST(WienerEffect, LimitsItsSettingsAndDoesNothingUnlessAllNoiseIsZero) {
+TEST(WienerEffect, LimitsItsSettingsAndEstimatesIfAnyNoiseIsZero) {
   const TestFrame frame = RandomFrame(9, 7);
   EXPECT_EQ(TestEffect(kWiener).get(), (Args{3, 5, 5, 5}));
   EXPECT_EQ(TestEffect(kWiener, {1, -1, 12, 4}).get(), (Args{3, 0, 9, 4}));
   EXPECT_EQ(TestEffect(kWiener, {25}).get(), Args{10});
-  EXPECT_TRUE(SameFrame(TestEffect(kWiener)(frame), frame));
-  EXPECT_TRUE(SameFrame(TestEffect(kWiener, {3, 0, 0, 1})(frame), frame));
+  EXPECT_TRUE(SameFrame(TestEffect(kWiener, {3, 4, 0, 1})(frame), filtered(frame, 3)));
   for (int side = 3; side <= 10; ++side) {
     EXPECT_TRUE(SameFrame(TestEffect(kWiener, {side})(frame), filtered(frame, side))) << side;
   }
+}
+
+TEST(WienerEffect, TakesItsNoiseInTenths) {
+  TestFrame frame = RandomFrame(19, 17);
+  frame = ByRule(frame, [](int, int, int) { return 255 * RandomInt(0, 1); });  // variances of up to 2.5 tenths
+  EXPECT_TRUE(SameFrame(TestEffect(kWiener)(frame), filtered(frame, 3, {0.5f, 0.5f, 0.5f})));
+  EXPECT_TRUE(SameFrame(TestEffect(kWiener, {5, 1, 2, 9})(frame), filtered(frame, 5, {0.1f, 0.2f, 0.9f})));
 }
 
 TEST(WienerEffect, LeavesAFlatChannelAsItIs) {
@@ -187,7 +193,7 @@ TEST(WienerEffect, LeavesAFlatChannelAsItIs) {
   }
 }
 
-TEST(WienerEffect, KeepsItsEstimateAndSettingsUntilItSetsUpAgain) {
+TEST(WienerEffect, KeepsItsEstimateUntilItSetsUpAgain) {
   TestFrame calm = RandomFrame(12, 8);
   for (Pixel& pixel : calm.pixels) pixel = {uint8_t(pixel[0] / 8), uint8_t(pixel[1] / 4), uint8_t(pixel[2] / 2), 0};
   const TestFrame busy = RandomFrame(12, 8), smaller = RandomFrame(12, 7);
@@ -197,11 +203,15 @@ TEST(WienerEffect, KeepsItsEstimateAndSettingsUntilItSetsUpAgain) {
   TestEffect effect(kWiener, {5});
   EXPECT_TRUE(SameFrame(effect(calm), first));
   effect.set({3});
+  effect.set({5, -1});  // which is limited to what it set up with
   EXPECT_TRUE(SameFrame(effect(busy), filtered(busy, 5, Levels(estimate))));
+  effect.set({3});
+  EXPECT_TRUE(SameFrame(effect(busy), filtered(busy, 3))) << "after a new side";
+  effect.set({3, 0, 0, 1});
+  EXPECT_TRUE(SameFrame(effect(calm), filtered(calm, 3))) << "after a new noise setting";
+  TestEffect{kWiener}(busy);
+  EXPECT_TRUE(SameFrame(effect(busy), filtered(busy, 3))) << "after another object";
   EXPECT_TRUE(SameFrame(effect(smaller), filtered(smaller, 3))) << "after a new size";
-  effect.set({7});
-  TestEffect{kWiener}(smaller);
-  EXPECT_TRUE(SameFrame(effect(smaller), filtered(smaller, 7))) << "after another object";
 }
 
 TEST(WienerEffect, SetsUpAgainAfterMemoryRanOut) {
