@@ -8,9 +8,7 @@ namespace vantrel {
 void Linear::ProcessFrame(Frame frame) {
   const int32_t kernel[] = {-1, -1, -1, -1, centre, -1, -1, -1, -1};
   const int32_t divisor = centre == 8 ? 1 : centre - 8;
-  bands.forEach(frame, 1, [&](const uint8_t* src, int32_t srcStep, Frame band) {
-    return FilterConvolve(src, srcStep, band.pixels, band.step(), band.width, band.height, kernel, 3, 3, 1, 1, divisor);
-  });
+  bands.apply(frame, 1, FilterConvolveWith, kernel, 3, 3, 1, 1, divisor);
 }
 
 }  // namespace vantrel

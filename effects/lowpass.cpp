@@ -8,9 +8,7 @@ namespace vantrel {
 
 void CLowpass::ProcessFrame(Frame frame) {
   PaddedBands bands;
-  bands.forEach(frame, 1, [](const uint8_t* src, int32_t srcStep, Frame band) {
-    return FilterLowpass(src, srcStep, band.pixels, band.step(), band.width, band.height, Mask3x3);
-  });
+  bands.apply(frame, 1, FilterLowpassWith, Mask3x3);
 }
 
 }  // namespace vantrel

@@ -7,10 +7,7 @@ namespace vantrel {
 
 void CMedian::ProcessFrame(Frame frame) {
   const int32_t border = maskSize / 2;
-  bands.forEach(frame, border, [&](const uint8_t* src, int32_t srcStep, Frame band) {
-    return FilterMedian(src, srcStep, band.pixels, band.step(), band.width, band.height, maskSize, maskSize, border,
-                        border);
-  });
+  bands.apply(frame, border, FilterMedianWith, maskSize, maskSize, border, border);
 }
 
 }  // namespace vantrel

@@ -3,24 +3,24 @@
 
 #include <algorithm>
 
-#include "primitives/core/memory.h"
 #include "primitives/point/point.h"
 
 namespace vantrel {
 
 bool ScratchImage::prepare(int64_t width, int64_t height, int32_t pixelBytes) {
   const bool fits = width >= 1 && height >= 1 && width <= INT32_MAX / pixelBytes / height;
-  if (fits && width * pixelBytes == rowBytes && height == rows) return true;
-  release();
-  if (fits) block = MemAllocAligned(width * pixelBytes * height);
-  if (!block) return false;
+  block = fits ? memory.take(width * pixelBytes * height) : nullptr;
+  if (!block) {
+    release();
+    return false;
+  }
   rowBytes = int32_t(width * pixelBytes);
   rows = int32_t(height);
   return true;
 }
 
 void ScratchImage::release() {
-  FreeAligned(block);
+  memory.release();
   block = nullptr;
   rowBytes = rows = 0;
 }

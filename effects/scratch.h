@@ -5,17 +5,13 @@
 #include <bit>
 
 #include "effects/effect.h"
+#include "primitives/core/memory.h"
 
 namespace vantrel {
 
 // An aligned image without gaps between its rows, or a work buffer. It releases itself.
 class ScratchImage {
  public:
-  ScratchImage() = default;
-  ScratchImage(const ScratchImage&) = delete;
-  ScratchImage& operator=(const ScratchImage&) = delete;
-  ~ScratchImage() { release(); }
-
   // Makes room for the image; nothing changes if it has this size already. False, and no block, when the size is not
   // positive, its bytes don't fit int32_t, or memory is short.
   [[nodiscard]] bool prepare(int64_t width, int64_t height, int32_t pixelBytes = 4);
@@ -32,6 +28,7 @@ class ScratchImage {
   int32_t bytes() const { return rowBytes * rows; }
 
  private:
+  WorkMemory memory;
   void* block = nullptr;
   int32_t rowBytes = 0, rows = 0;
 };

@@ -22,4 +22,19 @@ void MemFreeAligned(void* block) {
   if (block) gAllocHooks.release(load<void*>(static_cast<uint8_t*>(block) - sizeof(void*)));
 }
 
+WorkMemory::WorkMemory() : block(nullptr), bytes(0) {}
+WorkMemory::~WorkMemory() { release(); }
+
+void WorkMemory::release() {
+  MemFreeAligned(block);
+  block = nullptr;
+}
+
+void* WorkMemory::resize(int64_t size) {
+  if (block && size == bytes) return block;
+  release();
+  bytes = size;
+  return block = MemAllocAligned(size);
+}
+
 }  // namespace vantrel

@@ -43,24 +43,45 @@ using NoiseUniformFree = Status(NoiseGeneratorState* state);
 PER_BUILD(NoiseUniformFree, NoiseUniformFree_16s);
 PER_BUILD(NoiseUniformFree, NoiseUniformFree_32f);
 
-namespace {
-
-// The work memory of one call: `count` items, released at the end of the scope. False when there is none to be had.
-template <class Item = uint8_t>
-class WorkBuffer {
+// The owner of one block. It asks the allocator only when another size is wanted than the one it has.
+class WorkMemory {
  public:
-  explicit WorkBuffer(int64_t count)
-      : items(count < 1 || count > INT32_MAX ? nullptr : static_cast<Item*>(MemAllocAligned(count * sizeof(Item)))) {}
-  ~WorkBuffer() { MemFreeAligned(items); }
-  WorkBuffer(const WorkBuffer&) = delete;
-  WorkBuffer& operator=(const WorkBuffer&) = delete;
+  WorkMemory();
+  ~WorkMemory();
+  WorkMemory(const WorkMemory&) = delete;
+  WorkMemory& operator=(const WorkMemory&) = delete;
 
-  explicit operator bool() const { return items != nullptr; }
-  Item* data() const { return items; }
+  // Room for `count` items, until the next call. Null, and no block, where MemAllocAligned gives null.
+  // Always inlined, so that no build leaves a copy for the others.
+  template <class Item = uint8_t>
+  [[gnu::always_inline]] Item* take(int64_t count) {
+    return static_cast<Item*>(resize(count < 1 || count > INT32_MAX ? 0 : count * sizeof(Item)));
+  }
+  void release();
 
  private:
-  Item* items;
+  void* resize(int64_t size);
+
+  void* block;
+  int64_t bytes;
 };
 
-}  // namespace
+// A primitive gets its work memory anew in every call. That won't do for a caller who goes through an image in bands:
+// a later band might fail when the earlier ones are written. So the window filters have a twin, <name>With, whose
+// first argument is memory that the caller keeps. What it takes doesn't depend on the height: once one band has been
+// filtered, no other can fail.
+#define PRIMITIVE_WITH_TWIN(name, ...) \
+  PRIMITIVE(name, __VA_ARGS__);        \
+  PRIMITIVE(name##With, Twin<name##Signature>)
+
+// The signature of a twin, from that of its primitive.
+template <class Signature>
+struct TwinOf;
+template <class... Args>
+struct TwinOf<Status(Args...)> {
+  using Type = Status(WorkMemory& work, Args...);
+};
+template <class Signature>
+using Twin = typename TwinOf<Signature>::Type;
+
 }  // namespace vantrel

@@ -148,13 +148,13 @@ Status IN_BUILD(MorphStateInit)(int32_t dataType, int32_t channels, int32_t roiW
   if (!mask) return StatusNullPointer;
   if (roiWidth < 1 || maskW < 1 || maskH < 1) return StatusBadSize;
   if (!isInside(anchorX, maskW) || !isInside(anchorY, maskH)) return StatusBadAnchor;
-  const WorkBuffer<> shapeMemory(kMorphShapeBytes + 16 * int64_t(maskH));
-  if (!shapeMemory) return StatusNoMemory;
+  WorkMemory work;
+  auto* shape = reinterpret_cast<MorphShape*>(work.take(kMorphShapeBytes + 16 * int64_t(maskH)));
+  if (!shape) return StatusNoMemory;
   if (mode == MorphInitSizeOnly ? !pSize : !pState) return StatusNullPointer;
   if (mode == MorphInitCallerMemory && !*pState) return StatusNullPointer;
 
   const Request request = {dataType, channels, roiWidth, mask, maskW, maskH, anchorX, anchorY};
-  MorphShape* shape = reinterpret_cast<MorphShape*>(shapeMemory.data());
   const MorphMaskKind kind = IN_BUILD(MorphMaskClassify)(mask, maskW, maskH, anchorX, anchorY,
                                                          forceGeneral || !isWorthRowRuns(request), shape);
   const int64_t bytes = blockBytes(request, kind, *shape);

@@ -50,11 +50,12 @@ template <class Method>
 Status diffuse(const Method& method, const DitherImages& images, const Levels& levels, const DitherNoiseTables* noise) {
   constexpr int kGuard = 2;  // zeros on both sides of a row of errors
   const int64_t rowLength = int64_t(images.width) + 2 * kGuard;
-  const WorkBuffer<float> memory(Method::kRows * rowLength);
+  WorkMemory work;
+  float* const memory = work.take<float>(Method::kRows * rowLength);
   if (!memory) return StatusNoMemory;
-  memset(memory.data(), 0, Method::kRows * rowLength * sizeof(float));
+  memset(memory, 0, Method::kRows * rowLength * sizeof(float));
   float* errors[Method::kRows];
-  for (int row = 0; row < Method::kRows; ++row) errors[row] = memory.data() + row * rowLength + kGuard;
+  for (int row = 0; row < Method::kRows; ++row) errors[row] = memory + row * rowLength + kGuard;
 
   // The rows are not cleared between channels: the top of one channel gathers from the bottom of the one before.
   for (int32_t channel = 0; channel < images.channels(); ++channel) {

@@ -171,10 +171,9 @@ Status IN_BUILD(ResizeImage)(const uint8_t* src, ImageSize srcSize, int32_t srcS
   // The size query knows neither image nor factors. Where it fell short or refused, the call brings its own buffer.
   const int64_t reported = reportedBytes(srcRoi, dstRoi, kChannels, interpolation);
   const int64_t needed = neededBytes(srcSize, c, interpolation);
-  const bool fallsShort = needed > reported || !fitsInt32(reported);
-  const WorkBuffer<> ownBuffer(fallsShort ? needed : 0);
-  if (fallsShort && !ownBuffer) return StatusNoMemory;
-  if (fallsShort) buffer = ownBuffer.data();
+  WorkMemory ownBuffer;
+  if (needed > reported || !fitsInt32(reported)) buffer = ownBuffer.take(needed);
+  if (!buffer) return StatusNoMemory;
 
   const Status worked =
       usesAntialias(interpolation)

@@ -78,12 +78,13 @@ Status fillSpans(const Call& call, WarpRowKernel* const* kernels, const AffineCo
   const int32_t mode = call.mode() == InterpolationCubic && !hasFourTaps ? InterpolationLinear : call.mode();
 
   const bool needsScratch = mode == InterpolationCubic && format.type != WarpType_64f;
-  const WorkBuffer<float> scratch(needsScratch ? 2 * int64_t(call.dstRoi.width) : 0);
+  WorkMemory work;
+  float* scratch = needsScratch ? work.take<float>(2 * int64_t(call.dstRoi.width)) : nullptr;
   if (needsScratch && !scratch) return StatusNoMemory;
 
   SubImage rows(call.dst, call.dstStep, format, 0, firstRow);
   kernels[mode / 2](call.src, rows.argument(), call.srcStep, call.dstStep, firstRow, lastRow, spans, &inverse,
-                    call.srcSize.width - 1, call.srcSize.height - 1, scratch.data());
+                    call.srcSize.width - 1, call.srcSize.height - 1, scratch);
   return StatusOk;
 }
 

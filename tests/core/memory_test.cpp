@@ -29,7 +29,7 @@ TEST(Allocator, NeverPassesOnASizeThatDoesNotFit) {
   for (const int64_t size : {0L, -5L, 1L << 31, (1L << 32) + 16}) EXPECT_EQ(MemAllocAligned(size), nullptr);
   EXPECT_EQ(MemAllocCount16_Sse2(1 << 30), nullptr);
   EXPECT_EQ(MemAllocCount32_Ssse3((1 << 30) + 1), nullptr);
-  EXPECT_FALSE(WorkBuffer<double>((1L << 61) + 1));
+  EXPECT_EQ(WorkMemory().take<double>((1L << 61) + 1), nullptr);
   MemFreeAligned(nullptr);
   EXPECT_TRUE(watch.requests.empty());
 }

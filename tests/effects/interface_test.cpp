@@ -76,23 +76,38 @@ TEST_P(EveryEffect, TakesAnySettingsAndSizeAndTreatsTheFourthByteAsPromised) {
   }
 }
 
-TEST_P(EveryEffect, SurvivesMemoryRunningOutAndLeaksNothing) {
-  const TestFrame frame = RandomFrame(33, 21), expected = TestEffect(id)(frame);
-  for (size_t granted = 0; granted < 12; ++granted) {
-    SCOPED_TRACE(granted);
-    AllocationWatch watch(granted);
-    {
-      TestEffect effect(id);
-      const TestFrame starved = effect(frame);
-      watch.granted = SIZE_MAX;
-      const TestFrame recovered = effect(frame);
-      if (isRepeatable()) {
-        EXPECT_TRUE(starved == frame || starved == expected);
-        EXPECT_TRUE(SameFrame(recovered, expected));
+// The window filters take a frame of this width in bands of 8 to 24 rows.
+constexpr int32_t kWideFrame = 4100;
+
+TEST_P(EveryEffect, DoesAllOrNothingWhicheverAllocationFailsAndLeaksNothing) {
+  const TestFrame frame = RandomFrame(kWideFrame, 51), expected = TestEffect(id)(frame);
+  const auto isDone = [&](const TestFrame& result) { return isRepeatable() ? result == expected : result != frame; };
+  for (const size_t refused : {size_t(1), SIZE_MAX}) {
+    bool anyFailed = true;
+    for (size_t granted = 0; anyFailed; ++granted) {
+      SCOPED_TRACE(testing::Message() << granted << " granted, then " << refused << " refused");
+      AllocationWatch watch(granted, refused);
+      {
+        TestEffect effect(id);
+        const TestFrame starved = effect(frame);
+        anyFailed = watch.requests.size() > granted;
+        EXPECT_TRUE(anyFailed ? starved == frame || starved == expected : isDone(starved));
+        watch.granted = SIZE_MAX;
+        const bool staysOff = anyFailed && id == 1070;  // Cube tries once per frame size
+        EXPECT_TRUE(staysOff ? effect(frame) == frame : isDone(effect(frame)));
       }
+      EXPECT_EQ(watch.liveBlocks, 0);
     }
-    EXPECT_EQ(watch.liveBlocks, 0);
   }
+}
+
+TEST_P(EveryEffect, AllocatesNoMoreOftenForAHigherFrame) {
+  const auto allocations = [&](int32_t height) {
+    const AllocationWatch watch;
+    TestEffect{id}(TestFrame(kWideFrame, height));
+    return watch.requests.size();
+  };
+  EXPECT_EQ(allocations(51), allocations(8));
 }
 
 TEST_P(EveryEffect, IgnoresAndKeepsTheHostsRoundingMode) {

@@ -53,7 +53,8 @@ TEST(FilterBox, GivesTheMeanOfEachPath) {
 TEST(FilterBox, PathsAlsoServeOneAndThreeBytePixels) {
   for (const PixelFormat format : {kC1, kC3}) {
     const auto expectPath = [&](auto* path, BoxCase box, int32_t width) {
-      expectBoxMeans([&](auto... arguments) { return path(arguments..., format.stride); }, box, format, width);
+      WorkMemory work;
+      expectBoxMeans([&](auto... arguments) { return path(work, arguments..., format.stride); }, box, format, width);
     };
     for (const auto& build : ALL_BUILDS(BoxFilterLargeMask)) expectPath(build.call, {91, 90, 0, 0}, 3);
     for (const int32_t width : kTestWidths) {
@@ -90,7 +91,8 @@ TEST(FilterBox, SumsAColumnBeyond32Bits) {
   const int32_t maskH = 1 << 25;
   const std::vector<uint8_t> src(maskH, 200);
   uint8_t mean = 0;
-  EXPECT_EQ(BoxFilterLargeMask_Sse2(src.data(), 1, &mean, 1, 1, 1, 1, maskH, 0, 0, 1), StatusOk);
+  WorkMemory work;
+  EXPECT_EQ(BoxFilterLargeMask_Sse2(work, src.data(), 1, &mean, 1, 1, 1, 1, maskH, 0, 0, 1), StatusOk);
   EXPECT_EQ(mean, 200);
 }
 

@@ -4,7 +4,7 @@
 namespace vantrel {
 namespace {
 
-constexpr int32_t kBox = 1001, kEdgeDetect = 1008, kGuess = 1011, kLinear = 1012, kDenoise = 1067;
+constexpr int32_t kBox = 1001, kEdgeDetect = 1008, kGuess = 1011, kLinear = 1012, kMedian = 1057, kDenoise = 1067;
 
 // Each colour byte becomes result(valueAt), where valueAt(dx, dy) repeats the frame's edges.
 void expectWindowFilter(TestEffect& effect, const auto& result) {
@@ -61,6 +61,17 @@ TEST(FilterEffects, LinearDividesByTheSumOfItsWeights) {
   for (int32_t centre = 1; centre <= 10; ++centre) {
     linear.set({centre});
     expectMask(linear, WithCentre(9, -1, centre, divisors[centre - 1]));
+  }
+}
+
+TEST(FilterEffects, GetTheirMemoryOnceWithEverySetting) {
+  const TestFrame frame(4100, 41);  // several bands
+  for (const int32_t id : {kBox, kEdgeDetect, kGuess, kLinear, kMedian}) {
+    for (int32_t i = 0; i <= 21; ++i) {
+      const AllocationWatch watch;
+      TestEffect(id, {i / 2, i % 2})(frame);
+      EXPECT_LE(watch.requests.size(), 2) << id << " set to " << i / 2 << ", " << i % 2;  // the copy, the work memory
+    }
   }
 }
 

@@ -143,9 +143,12 @@ TEST(FixedFilterWorkers, ServeEveryTypeAndLayout) {
   const auto each = [](const auto& builds, const TestMask& mask, auto... flag) {
     for (const auto& build : builds) {
       SCOPED_TRACE(build.name);
+      WorkMemory work;
       expectAllFormats(
           [&](const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width, int32_t height,
-              auto... format) { return build.call(src, srcStep, dst, dstStep, width, height, flag..., format...); },
+              auto... format) {
+            return build.call(work, src, srcStep, dst, dstStep, width, height, flag..., format...);
+          },
           mask);
     }
   };
@@ -168,8 +171,9 @@ TEST(FixedFilterWorkers, LeaveFloatsToTheHostsRoundingMode) {
   float lowpass = 0, gauss = 0;
   {
     const HostRounding host(FE_TOWARDZERO);
-    FixedFilterLowpassWorker5x5_Sse2(src.data(), src.step(), &lowpass, 4, 1, 1, FixedType32f, FixedChannelsC1);
-    FixedFilterLaplaceGaussWorker5x5_Sse2(src.data(), src.step(), &gauss, 4, 1, 1, FlagGauss, FixedType32f,
+    WorkMemory work;
+    FixedFilterLowpassWorker5x5_Sse2(work, src.data(), src.step(), &lowpass, 4, 1, 1, FixedType32f, FixedChannelsC1);
+    FixedFilterLaplaceGaussWorker5x5_Sse2(work, src.data(), src.step(), &gauss, 4, 1, 1, FlagGauss, FixedType32f,
                                           FixedChannelsC1);
   }
   EXPECT_EQ(lowpass, std::nextafter(3.0f, 0.0f));

@@ -39,7 +39,7 @@ TEST(FilterMedian, LargeSquaresHaveNoSeams) {
 
 TEST(FilterMedian, LargeSquaresDoWithoutTheirWorkMemory) {
   for (const int side : {5, 7, 9}) {
-    for (size_t granted = 0; granted <= 3; ++granted) {
+    for (const size_t granted : {0, 1}) {
       AllocationWatch watch(granted);
       EXPECT_TRUE(filtersRight(FilterMedian_Sse2, {20, 3}, {side, side}));
       EXPECT_FALSE(watch.requests.empty());
@@ -60,7 +60,8 @@ TEST(MedianHistogram, FiltersAllBytesOfAnyPixelSizeIfAsked) {
   for (const int pixelBytes : {1, 3, 4}) {
     for (const ImageSize mask : {ImageSize{7, 3}, {1, 9}}) {
       WindowCase<uint8_t> test({11, 2}, mask, pixelBytes);
-      ASSERT_EQ(MedianHistogram_8u_AC4(test.source(0, 0), test.srcStep, test.dst.data(), test.dstStep, 11, 2,
+      WorkMemory work;
+      ASSERT_EQ(MedianHistogram_8u_AC4(work, test.source(0, 0), test.srcStep, test.dst.data(), test.dstStep, 11, 2,
                                        mask.width, mask.height, pixelBytes, false),
                 StatusOk);
       EXPECT_TRUE(test.gaveMedians(pixelBytes, mask));

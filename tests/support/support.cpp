@@ -59,11 +59,12 @@ GuardedBlock::~GuardedBlock() {
       << "written behind a block of " << size << " bytes";
 }
 
-AllocationWatch::AllocationWatch(size_t granted) : granted(granted) {
+AllocationWatch::AllocationWatch(size_t granted, size_t refused) : granted(granted), refused(refused) {
   gWatch = this;
   gAllocHooks.allocate = [](size_t size) -> void* {
+    const size_t earlier = gWatch->requests.size();
     gWatch->requests.push_back(size - sizeof(void*) - kBlockAlignment);
-    if (gWatch->requests.size() > gWatch->granted) return nullptr;
+    if (earlier >= gWatch->granted && earlier - gWatch->granted < gWatch->refused) return nullptr;
     ++gWatch->liveBlocks;
     return malloc(size);
   };

@@ -105,17 +105,18 @@ class Guarded {
   size_t count;
 };
 
-// While it lives, it records what the aligned allocator asks for, and memory runs out after `granted` requests.
+// While it lives, it records what the aligned allocator asks for, and memory runs out after `granted` requests: for
+// good, or for `refused` requests.
 class AllocationWatch {
  public:
-  explicit AllocationWatch(size_t granted = SIZE_MAX);
+  explicit AllocationWatch(size_t granted = SIZE_MAX, size_t refused = SIZE_MAX);
   AllocationWatch(const AllocationWatch&) = delete;
   AllocationWatch& operator=(const AllocationWatch&) = delete;
   ~AllocationWatch();
 
   std::vector<size_t> requests;  // block sizes, without the allocator's own bytes; refused ones too
   int32_t liveBlocks = 0;        // granted minus released
-  size_t granted;
+  size_t granted, refused;
 };
 
 // A new, empty folder that goes with everything in it.

@@ -2,7 +2,6 @@
 #include "primitives/filters/box/box.h"
 
 #include "primitives/core/checks.h"
-#include "primitives/core/memory.h"
 #include "primitives/filters/box/running_sums.h"
 #include "primitives/filters/box/small_masks.h"
 #include "primitives/filters/filters.h"
@@ -33,15 +32,15 @@ void meanOfNine(const uint8_t* row0, const uint8_t* row1, const uint8_t* row2, u
 
 // The sums are exact; only the mean is formed in floats. Its bias keeps a whole mean from falling to the one below.
 template <class Sum>
-Status filterLargeMask(const uint8_t* top, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
-                       ImageSize mask, int32_t pixelBytes) {
+Status filterLargeMask(WorkMemory& work, const uint8_t* top, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                       ImageSize size, ImageSize mask, int32_t pixelBytes) {
   const int32_t channels = minOf(pixelBytes, 3);
-  const WorkBuffer<Sum> buffer(reservedColumns(size.width, mask.width) * channels);
-  if (!buffer) return StatusNoMemory;
+  Sum* const sums = work.take<Sum>(reservedColumns(size.width, mask.width) * channels);
+  if (!sums) return StatusNoMemory;
 
   const float reciprocal = 1 / float(int64_t(mask.width) * mask.height);
   const auto mean = [=](uint64_t sum) { return uint8_t(truncateToInt(float(sum) * reciprocal + 0.000009f)); };
-  const ColumnSums<Sum> columns = {buffer.data(), size.width + mask.width - 1, pixelBytes, channels, channels};
+  const ColumnSums<Sum> columns = {sums, size.width + mask.width - 1, pixelBytes, channels, channels};
   columns.start(top, srcStep, mask.height);
   for (ptrdiff_t y = 0; y < size.height; ++y) {
     columns.writeMeans(rowAt(dst, dstStep, y), size.width, mask.width, mean);
@@ -120,47 +119,48 @@ void IN_BUILD(BoxRowRunningSum)(const uint8_t* addRow, const uint8_t* subRow, ui
   }
 }
 
-Status IN_BUILD(BoxFilterFixedPoint)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                                     int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY,
-                                     int32_t channels) {
-  const WorkBuffer<uint32_t> sums(roundUp(reservedColumns(width, maskW) * (channels == 1 ? 1 : 4), 4));
+Status IN_BUILD(BoxFilterFixedPoint)(WorkMemory& work, const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                     int32_t dstStep, int32_t width, int32_t height, int32_t maskW, int32_t maskH,
+                                     int32_t anchorX, int32_t anchorY, int32_t channels) {
+  uint32_t* const sums = work.take<uint32_t>(roundUp(reservedColumns(width, maskW) * (channels == 1 ? 1 : 4), 4));
   if (!sums) return StatusNoMemory;
 
   int32_t shift, multiplier;
   IN_BUILD(BoxReciprocalToFixed)(1 / float(maskW * maskH), &shift, &multiplier, 1);
   const uint8_t* top = windowCorner(src, srcStep, anchorX, anchorY, channels);
   if (channels == 4 && shift <= kLargestSmallMaskShift) {
-    filterSmallMask(top, srcStep, dst, dstStep, {width, height}, {maskW, maskH}, {multiplier, shift}, sums.data());
+    filterSmallMask(top, srcStep, dst, dstStep, {width, height}, {maskW, maskH}, {multiplier, shift}, sums);
     return StatusOk;
   }
 
   const int32_t columns = width + maskW - 1;
   constexpr auto colorRow = IN_BUILD(BoxRowRunningSum);
-  BoxColumnSumsInit(top, sums.data(), columns, srcStep, maskH, channels);
+  BoxColumnSumsInit(top, sums, columns, srcStep, maskH, channels);
   for (ptrdiff_t y = 0; y < height; ++y) {
     const uint8_t *entering = rowAt(top, srcStep, y + maskH), *leaving = rowAt(top, srcStep, y);
     uint8_t* dstRow = rowAt(dst, dstStep, y);
     const bool notLast = y + 1 < height;
     if (channels == 1) {
-      BoxRowRunningSum_8u_C1(entering, leaving, dstRow, sums.data(), width, columns, maskW, multiplier, shift, notLast);
+      BoxRowRunningSum_8u_C1(entering, leaving, dstRow, sums, width, columns, maskW, multiplier, shift, notLast);
     } else {
-      colorRow(entering, leaving, dstRow, sums.data(), width, columns, maskW, multiplier, shift, channels, notLast);
+      colorRow(entering, leaving, dstRow, sums, width, columns, maskW, multiplier, shift, channels, notLast);
     }
   }
   return StatusOk;
 }
 
-Status IN_BUILD(BoxFilterLargeMask)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                                    int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY,
-                                    int32_t channels) {
+Status IN_BUILD(BoxFilterLargeMask)(WorkMemory& work, const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                    int32_t dstStep, int32_t width, int32_t height, int32_t maskW, int32_t maskH,
+                                    int32_t anchorX, int32_t anchorY, int32_t channels) {
   const bool columnFits32Bits = maskH <= int32_t(UINT32_MAX / 255);
   const auto filter = columnFits32Bits ? filterLargeMask<uint32_t> : filterLargeMask<uint64_t>;
-  return filter(windowCorner(src, srcStep, anchorX, anchorY, channels), srcStep, dst, dstStep, {width, height},
+  return filter(work, windowCorner(src, srcStep, anchorX, anchorY, channels), srcStep, dst, dstStep, {width, height},
                 {maskW, maskH}, channels);
 }
 
-Status IN_BUILD(FilterBox)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                           int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY) {
+Status IN_BUILD(FilterBoxWith)(WorkMemory& work, const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                               int32_t width, int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX,
+                               int32_t anchorY) {
   if (!src || !dst) return StatusNullPointer;
   if (srcStep < 1 || dstStep < 1) return StatusBadStep;
   if (width < 1 || height < 1) return StatusBadSize;
@@ -172,7 +172,13 @@ Status IN_BUILD(FilterBox)(const uint8_t* src, int32_t srcStep, uint8_t* dst, in
   }
   const bool large = int64_t(maskW) * maskH > kMostFixedPointCells;
   const auto path = large ? IN_BUILD(BoxFilterLargeMask) : IN_BUILD(BoxFilterFixedPoint);
-  return path(src, srcStep, dst, dstStep, width, height, maskW, maskH, anchorX, anchorY, 4);
+  return path(work, src, srcStep, dst, dstStep, width, height, maskW, maskH, anchorX, anchorY, 4);
+}
+
+Status IN_BUILD(FilterBox)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
+                           int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY) {
+  WorkMemory work;
+  return IN_BUILD(FilterBoxWith)(work, src, srcStep, dst, dstStep, width, height, maskW, maskH, anchorX, anchorY);
 }
 
 }  // namespace vantrel

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "primitives/core/build.h"
+#include "primitives/core/memory.h"
 #include "primitives/core/status.h"
 
 namespace vantrel {
@@ -24,9 +25,9 @@ PER_BUILD(Box3x3ColorRow, BoxRow3x3);  // three or four
 // Any other mask: the sum of each column of the window slides down the image, and the sum of maskW of these slides
 // along the row, so a pixel costs the same for every mask.
 
-using BoxRunningSumPath = Status(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                                 int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY,
-                                 int32_t channels);
+using BoxRunningSumPath = Status(WorkMemory& work, const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                 int32_t width, int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX,
+                                 int32_t anchorY, int32_t channels);
 PER_BUILD(BoxRunningSumPath, BoxFilterFixedPoint);  // (sum x multiplier + 2^(shift - 1)) >> shift
 PER_BUILD(BoxRunningSumPath, BoxFilterLargeMask);   // sum x (1 / cells) + 0.000009 in floats, truncated
 

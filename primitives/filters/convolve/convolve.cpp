@@ -1,7 +1,6 @@
 // Convolution. The vector paths need small weights, work memory and some width; the scalar path needs nothing.
 #include "primitives/filters/convolve/convolve.h"
 
-#include "primitives/core/memory.h"
 #include "primitives/filters/filters.h"
 #include "primitives/filters/taps.h"
 
@@ -165,18 +164,27 @@ int32_t IN_BUILD(ConvolveWorker)(const uint8_t* src, int32_t srcStep, uint8_t* d
   return 0;
 }
 
-Status IN_BUILD(FilterConvolve)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                                int32_t height, const int32_t* kernel, int32_t kernelW, int32_t kernelH,
-                                int32_t anchorX, int32_t anchorY, int32_t divisor) {
+Status IN_BUILD(FilterConvolveWith)(WorkMemory& work, const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                    int32_t dstStep, int32_t width, int32_t height, const int32_t* kernel,
+                                    int32_t kernelW, int32_t kernelH, int32_t anchorX, int32_t anchorY,
+                                    int32_t divisor) {
   if (!src || !dst || !kernel) return StatusNullPointer;
   if (width < 1 || height < 1 || kernelW < 1 || kernelH < 1) return StatusBadSize;
   if (divisor == 0) return StatusDivisorZero;
   if (srcStep < 4 * (int64_t(width) + kernelW - 1) || dstStep < 4 * int64_t(width)) return StatusBadStep;
 
-  const WorkBuffer<int32_t> work(4 * (int64_t(kernelW) * kernelH + width));
+  void* buffer = work.take<int32_t>(4 * (int64_t(kernelW) * kernelH + width));
   constexpr auto worker = IN_BUILD(ConvolveWorker);
-  worker(src, srcStep, dst, dstStep, width, height, kernel, kernelW, kernelH, anchorX, anchorY, divisor, work.data());
+  worker(src, srcStep, dst, dstStep, width, height, kernel, kernelW, kernelH, anchorX, anchorY, divisor, buffer);
   return StatusOk;
+}
+
+Status IN_BUILD(FilterConvolve)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
+                                int32_t height, const int32_t* kernel, int32_t kernelW, int32_t kernelH,
+                                int32_t anchorX, int32_t anchorY, int32_t divisor) {
+  WorkMemory work;
+  constexpr auto twin = IN_BUILD(FilterConvolveWith);
+  return twin(work, src, srcStep, dst, dstStep, width, height, kernel, kernelW, kernelH, anchorX, anchorY, divisor);
 }
 
 }  // namespace vantrel

@@ -9,21 +9,21 @@ namespace {
 // The three ways to filter the images of a call. Each checks them first.
 
 // The flag is for the workers that take one.
-Status runWorker(const ImagePair& images, auto* worker, auto... flag) {
+Status runWorker(WorkMemory& work, const ImagePair& images, auto* worker, auto... flag) {
   if (const Status status = checkImages(images)) return status;
   const auto& [src, srcStep, dst, dstStep, width, height] = images;
-  return worker(src, srcStep, dst, dstStep, width, height, flag..., FixedType8u, FixedChannelsAC4);
+  return worker(work, src, srcStep, dst, dstStep, width, height, flag..., FixedType8u, FixedChannelsAC4);
 }
 
-Status runWorkerOfMask(const ImagePair& images, int32_t maskCode, FixedFilterWorker* worker3x3, auto* worker5x5,
-                       auto... flag5x5) {
-  if (maskCode == Mask3x3) return runWorker(images, worker3x3);
-  if (maskCode == Mask5x5) return runWorker(images, worker5x5, flag5x5...);
+Status runWorkerOfMask(WorkMemory& work, const ImagePair& images, int32_t maskCode, FixedFilterWorker* worker3x3,
+                       auto* worker5x5, auto... flag5x5) {
+  if (maskCode == Mask3x3) return runWorker(work, images, worker3x3);
+  if (maskCode == Mask5x5) return runWorker(work, images, worker5x5, flag5x5...);
   if (const Status status = checkImages(images)) return status;
   return StatusBadMaskSize;
 }
 
-Status subtractPixelAbove(const ImagePair& images, int32_t toTheRight) {
+Status subtractPixelAbove(WorkMemory& /*work*/, const ImagePair& images, int32_t toTheRight) {
   if (const Status status = checkImages(images)) return status;
   const auto& [src, srcStep, dst, dstStep, width, height] = images;
   const uint8_t* neighbours = src - srcStep + 4 * toTheRight;
@@ -38,11 +38,16 @@ constexpr auto kPrewittVertWorker =
 
 }  // namespace
 
-// The primitive `name` as way(images, the further arguments).
-#define DEFINE_EDGE_FILTER(name, way, ...)                                                                 \
-  Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width, \
-                        int32_t height) {                                                                  \
-    return way({src, srcStep, dst, dstStep, width, height}, __VA_ARGS__);                                  \
+// The primitive `name` and its twin as way(work, images, the further arguments).
+#define DEFINE_EDGE_FILTER(name, way, ...)                                                                           \
+  Status IN_BUILD(name##With)(WorkMemory & work, const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, \
+                              int32_t width, int32_t height) {                                                       \
+    return way(work, {src, srcStep, dst, dstStep, width, height}, __VA_ARGS__);                                      \
+  }                                                                                                                  \
+  Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,           \
+                        int32_t height) {                                                                            \
+    WorkMemory work;                                                                                                 \
+    return IN_BUILD(name##With)(work, src, srcStep, dst, dstStep, width, height);                                    \
   }
 DEFINE_EDGE_FILTER(FilterPrewittHoriz, runWorker, IN_BUILD(FixedFilterHorizWorker), FlagPrewitt)
 DEFINE_EDGE_FILTER(FilterSobelHoriz, runWorker, kSobelHorizWorker, FlagSobel)
@@ -52,11 +57,16 @@ DEFINE_EDGE_FILTER(FilterRobertsDown, subtractPixelAbove, -1)
 DEFINE_EDGE_FILTER(FilterRobertsUp, subtractPixelAbove, 1)
 
 // A last argument is the flag of the 5 x 5 worker.
-#define DEFINE_MASK_FILTER(name, worker3x3, worker5x5, ...)                                                        \
-  Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,         \
-                        int32_t height, int32_t maskCode) {                                                        \
-    const ImagePair images = {src, srcStep, dst, dstStep, width, height};                                          \
-    return runWorkerOfMask(images, maskCode, IN_BUILD(worker3x3), IN_BUILD(worker5x5) __VA_OPT__(, ) __VA_ARGS__); \
+#define DEFINE_MASK_FILTER(name, worker3x3, worker5x5, ...)                                                          \
+  Status IN_BUILD(name##With)(WorkMemory & work, const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, \
+                              int32_t width, int32_t height, int32_t maskCode) {                                     \
+    return runWorkerOfMask(work, {src, srcStep, dst, dstStep, width, height}, maskCode, IN_BUILD(worker3x3),         \
+                           IN_BUILD(worker5x5) __VA_OPT__(, ) __VA_ARGS__);                                          \
+  }                                                                                                                  \
+  Status IN_BUILD(name)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,           \
+                        int32_t height, int32_t maskCode) {                                                          \
+    WorkMemory work;                                                                                                 \
+    return IN_BUILD(name##With)(work, src, srcStep, dst, dstStep, width, height, maskCode);                          \
   }
 DEFINE_MASK_FILTER(FilterLaplace, FixedFilterLaplaceWorker3x3, FixedFilterLaplaceGaussWorker5x5, FlagLaplace)
 DEFINE_MASK_FILTER(FilterHipass, FixedFilterLaplaceWorker3x3, FixedFilterHipassWorker5x5)

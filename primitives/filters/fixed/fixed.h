@@ -7,6 +7,7 @@
 //   unlisted.h        what no primitive reaches: derivative_rows.cpp and images_16u.cpp
 #pragma once
 
+#include "primitives/core/memory.h"
 #include "primitives/core/status.h"
 #include "primitives/filters/fixed/rows.h"
 
@@ -26,10 +27,10 @@ enum FixedFilterChannelCode : int32_t { FixedChannelsC1 = 1, FixedChannelsC4, Fi
 // The workers check nothing, and fail only for want of memory. Those of two filters take a flag. For 8u AC4 the Gauss
 // filters and the 5 x 5 Laplace get the same bytes without the tables: see byte_gauss_3x3.h and tiles_5x5.h.
 
-using FixedFilterWorker = Status(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width,
-                                 int32_t height, int32_t type, int32_t channelCode);
-using FixedFilterPairWorker = Status(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width,
-                                     int32_t height, int32_t flag, int32_t type, int32_t channelCode);
+using FixedFilterWorker = Status(WorkMemory& work, const void* src, int32_t srcStep, void* dst, int32_t dstStep,
+                                 int32_t width, int32_t height, int32_t type, int32_t channelCode);
+using FixedFilterPairWorker = Status(WorkMemory& work, const void* src, int32_t srcStep, void* dst, int32_t dstStep,
+                                     int32_t width, int32_t height, int32_t flag, int32_t type, int32_t channelCode);
 enum FixedFilterFlag : int32_t { FlagPrewitt = 0, FlagSobel = 1, FlagLaplace = 0, FlagGauss = 1 };
 
 PER_BUILD(FixedFilterPairWorker, FixedFilterHorizWorker);  // this and the next also in the second SSSE3 build

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "primitives/core/float_modes.h"
-#include "primitives/core/memory.h"
 #include "primitives/core/numbers.h"
 #include "primitives/filters/fixed/fixed.h"
 
@@ -28,6 +27,7 @@ namespace {
 
 // The arguments of a worker, and what follows from them.
 struct FixedFilterJob {
+  WorkMemory& work;
   const void* src;
   int32_t srcStep;
   void* dst;
@@ -54,12 +54,12 @@ struct FixedFilterJob {
   }
 };
 
-// Runs work(buffer) between what every worker does first and last.
-template <class Work>
-Status withWorkBuffer(int64_t bytes, Work work) {
-  const WorkBuffer<> buffer(bytes);
+// Runs filter(buffer) between what every worker does first and last.
+template <class Filter>
+Status withWorkBuffer(const FixedFilterJob& job, int64_t bytes, Filter filter) {
+  void* buffer = job.work.take(bytes);
   if (!buffer) return StatusNoMemory;
-  work(buffer.data());
+  filter(buffer);
   IN_BUILD(FixedFilterFence)();
   return StatusOk;
 }

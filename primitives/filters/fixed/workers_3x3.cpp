@@ -16,7 +16,7 @@ void filterRowsFrom(int32_t top, const FixedFilterJob& job, FixedFilterRowLoader
 
 template <class Kernel>
 Status filter3x3(const FixedFilterJob& job, FixedFilterRowLoader* loader, Kernel* kernel, int64_t workBytes) {
-  return withWorkBuffer(workBytes, [&](void* workRow) { filterRowsFrom(0, job, loader, kernel, workRow); });
+  return withWorkBuffer(job, workBytes, [&](void* workRow) { filterRowsFrom(0, job, loader, kernel, workRow); });
 }
 
 }  // namespace
@@ -40,9 +40,10 @@ FixedFilterRowKernel* const IN_BUILD(gFixedFilterHorizKernelTable)[] = {
     BY_CHANNEL_CODE(SobelHorizRow_32f),
 };
 
-Status IN_BUILD(FixedFilterHorizWorker)(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width,
-                                        int32_t height, int32_t flag, int32_t type, int32_t channelCode) {
-  const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
+Status IN_BUILD(FixedFilterHorizWorker)(WorkMemory& work, const void* src, int32_t srcStep, void* dst, int32_t dstStep,
+                                        int32_t width, int32_t height, int32_t flag, int32_t type,
+                                        int32_t channelCode) {
+  const FixedFilterJob job = {work, src, srcStep, dst, dstStep, width, height, type, channelCode};
   return filter3x3(job, IN_BUILD(gFixedFilterHorizLoaderTable)[type],
                    IN_BUILD(gFixedFilterHorizKernelTable)[8 * type + 4 * flag + channelCode],
                    2 * job.workRowBytes(1, 32));
@@ -51,9 +52,9 @@ Status IN_BUILD(FixedFilterHorizWorker)(const void* src, int32_t srcStep, void* 
 FixedFilterRowLoader* const IN_BUILD(gFixedFilterVertLoaderTable)[] = {COLUMN_SUM_LOADERS};
 FixedFilterRowKernel* const IN_BUILD(gFixedFilterVertKernelTable)[] = {nullptr, BY_FORMAT(VertRow)};
 
-Status IN_BUILD(FixedFilterVertWorker)(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width,
-                                       int32_t height, int32_t flag, int32_t type, int32_t channelCode) {
-  const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
+Status IN_BUILD(FixedFilterVertWorker)(WorkMemory& work, const void* src, int32_t srcStep, void* dst, int32_t dstStep,
+                                       int32_t width, int32_t height, int32_t flag, int32_t type, int32_t channelCode) {
+  const FixedFilterJob job = {work, src, srcStep, dst, dstStep, width, height, type, channelCode};
   return filter3x3(job, IN_BUILD(gFixedFilterVertLoaderTable)[2 * type + flag],
                    IN_BUILD(gFixedFilterVertKernelTable)[4 * type + channelCode], job.workRowBytes(1));
 }
@@ -72,9 +73,10 @@ FixedFilterLaplaceRowKernel* const IN_BUILD(gFixedFilterLaplace3x3KernelTable)[]
     IN_BUILD(FixedFilterLaplace3x3Row_8s16s_C1),
 };
 
-Status IN_BUILD(FixedFilterLaplaceWorker3x3)(const void* src, int32_t srcStep, void* dst, int32_t dstStep,
-                                             int32_t width, int32_t height, int32_t type, int32_t channelCode) {
-  const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
+Status IN_BUILD(FixedFilterLaplaceWorker3x3)(WorkMemory& work, const void* src, int32_t srcStep, void* dst,
+                                             int32_t dstStep, int32_t width, int32_t height, int32_t type,
+                                             int32_t channelCode) {
+  const FixedFilterJob job = {work, src, srcStep, dst, dstStep, width, height, type, channelCode};
   return filter3x3(job, IN_BUILD(gFixedFilterLaplace3x3LoaderTable)[2 * type],
                    IN_BUILD(gFixedFilterLaplace3x3KernelTable)[4 * type + channelCode], job.workRowBytes(1));
 }
@@ -82,12 +84,13 @@ Status IN_BUILD(FixedFilterLaplaceWorker3x3)(const void* src, int32_t srcStep, v
 FixedFilterRowLoader* const IN_BUILD(gFixedFilterGauss3x3LoaderTable)[] = {COLUMN_SUM_LOADERS};
 FixedFilterRowKernel* const IN_BUILD(gFixedFilterGauss3x3KernelTable)[] = {nullptr, BY_FORMAT(Gauss3x3Row)};
 
-Status IN_BUILD(FixedFilterGaussWorker3x3)(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width,
-                                           int32_t height, int32_t type, int32_t channelCode) {
-  const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
+Status IN_BUILD(FixedFilterGaussWorker3x3)(WorkMemory& work, const void* src, int32_t srcStep, void* dst,
+                                           int32_t dstStep, int32_t width, int32_t height, int32_t type,
+                                           int32_t channelCode) {
+  const FixedFilterJob job = {work, src, srcStep, dst, dstStep, width, height, type, channelCode};
   const auto loader = IN_BUILD(gFixedFilterGauss3x3LoaderTable)[2 * type + 1];
   const auto kernel = IN_BUILD(gFixedFilterGauss3x3KernelTable)[4 * type + channelCode];
-  return withWorkBuffer(job.workRowBytes(1), [&](void* workRow) {
+  return withWorkBuffer(job, job.workRowBytes(1), [&](void* workRow) {
     const int32_t rowsDone = gaussInBytes(job);
     filterRowsFrom(rowsDone, job, loader, kernel, workRow);
   });
@@ -97,9 +100,10 @@ FixedFilterRowLoader* const IN_BUILD(gFixedFilterLowpass3x3LoaderTable)[] = {COL
 FixedFilterRowKernel* const IN_BUILD(gFixedFilterLowpass3x3KernelTable)[] = {nullptr, LOWPASS_BY_FORMAT(3x3)};
 constexpr FixedFilterRowKernel* kLowpassC4Kernels[] = {BY_TYPE(Lowpass3x3Row, _C4)};
 
-Status IN_BUILD(FixedFilterLowpassWorker3x3)(const void* src, int32_t srcStep, void* dst, int32_t dstStep,
-                                             int32_t width, int32_t height, int32_t type, int32_t channelCode) {
-  const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
+Status IN_BUILD(FixedFilterLowpassWorker3x3)(WorkMemory& work, const void* src, int32_t srcStep, void* dst,
+                                             int32_t dstStep, int32_t width, int32_t height, int32_t type,
+                                             int32_t channelCode) {
+  const FixedFilterJob job = {work, src, srcStep, dst, dstStep, width, height, type, channelCode};
   const auto loader = IN_BUILD(gFixedFilterLowpass3x3LoaderTable)[2 * type];
   const auto kernel = channelCode == FixedChannelsC4
                           ? kLowpassC4Kernels[type]

@@ -30,9 +30,9 @@ void filterByTapRows(const FixedFilterJob& job, int32_t flag, void* rings) {
 }
 
 Status filterByLaplaceOrGauss(const FixedFilterJob& job, int32_t flag) {
-  return withWorkBuffer(kTapRows * tapRowBytes(job), [&](void* work) {
+  return withWorkBuffer(job, kTapRows * tapRowBytes(job), [&](void* rings) {
     if (!suitsColorTiles(job)) {
-      filterByTapRows(job, flag, work);
+      filterByTapRows(job, flag, rings);
     } else if (flag == FlagGauss) {
       filterColorTiles<GaussInParts>(job);
     } else {
@@ -44,7 +44,7 @@ Status filterByLaplaceOrGauss(const FixedFilterJob& job, int32_t flag) {
 // High-pass and low-pass.
 template <class Kernel>
 Status filterByColumnSums(const FixedFilterJob& job, const FixedFilterColSum5Tables<Kernel>& tables, Kernel* kernel) {
-  return withWorkBuffer(job.workRowBytes(2), [&](void* sums) {
+  return withWorkBuffer(job, job.workRowBytes(2), [&](void* sums) {
     tables.init[job.type](job.srcRow(-2, 2), sums, job.rowElements(2), job.srcStep);
     for (ptrdiff_t y = 0; y < job.height; ++y) {
       runKernel(kernel, job, sums, y);
@@ -82,10 +82,10 @@ FixedFilter5x5Kernel* const IN_BUILD(gFixedFilter5x5KernelTable)[] = {
 };
 // clang-format on
 
-Status IN_BUILD(FixedFilterLaplaceGaussWorker5x5)(const void* src, int32_t srcStep, void* dst, int32_t dstStep,
-                                                  int32_t width, int32_t height, int32_t flag, int32_t type,
-                                                  int32_t channelCode) {
-  const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
+Status IN_BUILD(FixedFilterLaplaceGaussWorker5x5)(WorkMemory& work, const void* src, int32_t srcStep, void* dst,
+                                                  int32_t dstStep, int32_t width, int32_t height, int32_t flag,
+                                                  int32_t type, int32_t channelCode) {
+  const FixedFilterJob job = {work, src, srcStep, dst, dstStep, width, height, type, channelCode};
   return roundingToNearestIf(flag == FlagGauss && type != FixedType32f,
                              [&] { return filterByLaplaceOrGauss(job, flag); });
 }
@@ -93,9 +93,10 @@ Status IN_BUILD(FixedFilterLaplaceGaussWorker5x5)(const void* src, int32_t srcSt
 const FixedFilterColSum5Tables<FixedFilterHipass5x5RowFunction> IN_BUILD(gFixedFilterHipass5x5Tables) = {
     {BY_TYPE(ColSum5Init)}, {BY_FORMAT(Hipass5x5Row)}, {BY_TYPE(ColSum5Slide)}};
 
-Status IN_BUILD(FixedFilterHipassWorker5x5)(const void* src, int32_t srcStep, void* dst, int32_t dstStep, int32_t width,
-                                            int32_t height, int32_t type, int32_t channelCode) {
-  const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
+Status IN_BUILD(FixedFilterHipassWorker5x5)(WorkMemory& work, const void* src, int32_t srcStep, void* dst,
+                                            int32_t dstStep, int32_t width, int32_t height, int32_t type,
+                                            int32_t channelCode) {
+  const FixedFilterJob job = {work, src, srcStep, dst, dstStep, width, height, type, channelCode};
   const auto& tables = IN_BUILD(gFixedFilterHipass5x5Tables);
   return filterByColumnSums(job, tables, tables.kernels[4 * type + channelCode - 1]);
 }
@@ -103,9 +104,10 @@ Status IN_BUILD(FixedFilterHipassWorker5x5)(const void* src, int32_t srcStep, vo
 const FixedFilterColSum5Tables<FixedFilterLowpass5x5RowFunction> IN_BUILD(gFixedFilterLowpass5x5Tables) = {
     {BY_TYPE(ColSum5Init)}, {LOWPASS_BY_FORMAT(5x5)}, {BY_TYPE(ColSum5Slide)}};
 
-Status IN_BUILD(FixedFilterLowpassWorker5x5)(const void* src, int32_t srcStep, void* dst, int32_t dstStep,
-                                             int32_t width, int32_t height, int32_t type, int32_t channelCode) {
-  const FixedFilterJob job = {src, srcStep, dst, dstStep, width, height, type, channelCode};
+Status IN_BUILD(FixedFilterLowpassWorker5x5)(WorkMemory& work, const void* src, int32_t srcStep, void* dst,
+                                             int32_t dstStep, int32_t width, int32_t height, int32_t type,
+                                             int32_t channelCode) {
+  const FixedFilterJob job = {work, src, srcStep, dst, dstStep, width, height, type, channelCode};
   const auto& tables = IN_BUILD(gFixedFilterLowpass5x5Tables);
   const auto kernel =
       channelCode == FixedChannelsC4 ? kLowpassC4Kernels[type] : tables.kernels[4 * type + channelCode - 1];

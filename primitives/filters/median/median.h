@@ -6,6 +6,7 @@
 #pragma once
 
 #include "primitives/core/build.h"
+#include "primitives/core/memory.h"
 #include "primitives/core/modes.h"
 #include "primitives/core/pixels.h"
 #include "primitives/core/rows.h"
@@ -19,8 +20,9 @@ namespace vantrel {
 //   3 x 3, 5 x 5                MedianSmallSquare
 //   3 x 1, 5 x 1, 1 x 3, 1 x 5  MedianHoriz, MedianVert
 //   all others                  MedianHistogram_8u_AC4
-PRIMITIVE(FilterMedian, Status(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                               int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY));
+PRIMITIVE_WITH_TWIN(FilterMedian,
+                    Status(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
+                           int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY));
 
 // Centred windows, chosen by a MaskCode.
 using MedianByCode = Status(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
@@ -37,12 +39,13 @@ PRIMITIVE(MedianFixedSquare,
 // The paths behind them. `origin` is the top-left pixel of the first window.
 
 // Squares of side 5, 7 or 9. False, with nothing written, for other sides, a width below 4, or when memory is short.
-[[nodiscard]] bool MedianStrips_8u_AC4(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep,
-                                       int32_t width, int32_t height, int32_t side);
+[[nodiscard]] bool MedianStrips_8u_AC4(WorkMemory& work, const uint8_t* origin, int32_t srcStep, uint8_t* dst,
+                                       int32_t dstStep, int32_t width, int32_t height, int32_t side);
 
 // Any window; `skipLast` leaves out the last byte of each pixel. One-column windows need memory and can fail.
-Status MedianHistogram_8u_AC4(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                              int32_t height, int32_t maskW, int32_t maskH, int32_t pixelBytes, int32_t skipLast);
+Status MedianHistogram_8u_AC4(WorkMemory& work, const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                              int32_t width, int32_t height, int32_t maskW, int32_t maskH, int32_t pixelBytes,
+                              int32_t skipLast);
 
 using MedianCopy = Status(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
                           int32_t height);

@@ -53,14 +53,17 @@ Status IN_BUILD(MedianCopy1x1)(const uint8_t* src, int32_t srcStep, uint8_t* dst
   return StatusOk;
 }
 
-Status IN_BUILD(FilterMedian)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                              int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY) {
+Status IN_BUILD(FilterMedianWith)(WorkMemory& work, const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                  int32_t width, int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX,
+                                  int32_t anchorY) {
   if (const Status status = checkImages({src, srcStep, dst, dstStep, width, height})) return status;
   if (maskW < 1 || maskH < 1 || maskW % 2 == 0 || maskH % 2 == 0) return StatusBadMaskSize;
   if (!isInside(anchorX, maskW) || !isInside(anchorY, maskH)) return StatusBadAnchor;
 
   const uint8_t* origin = rowAt(src, srcStep, -anchorY) - 4 * ptrdiff_t(anchorX);
-  if (maskW == maskH && MedianStrips_8u_AC4(origin, srcStep, dst, dstStep, width, height, maskW)) return StatusOk;
+  if (maskW == maskH && MedianStrips_8u_AC4(work, origin, srcStep, dst, dstStep, width, height, maskW)) {
+    return StatusOk;
+  }
 
   if (maskW <= 5 && maskH <= 5) {
     const uint8_t* centre = rowAt(origin, srcStep, maskH / 2) + 4 * (maskW / 2);
@@ -70,7 +73,13 @@ Status IN_BUILD(FilterMedian)(const uint8_t* src, int32_t srcStep, uint8_t* dst,
     if (maskH == 1) return IN_BUILD(MedianHoriz)(centre, srcStep, dst, dstStep, width, height, code);
     if (maskW == 1) return IN_BUILD(MedianVert)(centre, srcStep, dst, dstStep, width, height, code);
   }
-  return MedianHistogram_8u_AC4(origin, srcStep, dst, dstStep, width, height, maskW, maskH, 4, true);
+  return MedianHistogram_8u_AC4(work, origin, srcStep, dst, dstStep, width, height, maskW, maskH, 4, true);
+}
+
+Status IN_BUILD(FilterMedian)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
+                              int32_t height, int32_t maskW, int32_t maskH, int32_t anchorX, int32_t anchorY) {
+  WorkMemory work;
+  return IN_BUILD(FilterMedianWith)(work, src, srcStep, dst, dstStep, width, height, maskW, maskH, anchorX, anchorY);
 }
 
 Status IN_BUILD(MedianFixedSquare)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize roi,

@@ -1,7 +1,6 @@
 // The median of a window of any shape, one channel and one row at a time. Compiled once, for all builds.
 #include <algorithm>
 
-#include "primitives/core/memory.h"
 #include "primitives/filters/median/median.h"
 
 namespace vantrel {
@@ -70,10 +69,11 @@ void selectInColumns(ChannelRow row, int32_t maskH, int32_t* column) {
 
 }  // namespace
 
-Status MedianHistogram_8u_AC4(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                              int32_t height, int32_t maskW, int32_t maskH, int32_t pixelBytes, int32_t skipLast) {
+Status MedianHistogram_8u_AC4(WorkMemory& work, const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                              int32_t width, int32_t height, int32_t maskW, int32_t maskH, int32_t pixelBytes,
+                              int32_t skipLast) {
   const bool oneColumn = maskW == 1;
-  const WorkBuffer<int32_t> column(oneColumn ? maskH : 0);
+  int32_t* column = oneColumn ? work.take<int32_t>(maskH) : nullptr;
   if (oneColumn && !column) return StatusNoMemory;
 
   const int32_t channels = skipLast ? pixelBytes - 1 : pixelBytes;
@@ -81,7 +81,7 @@ Status MedianHistogram_8u_AC4(const uint8_t* origin, int32_t srcStep, uint8_t* d
     for (int32_t c = 0; c < channels; ++c) {
       const ChannelRow row = {rowAt(origin, srcStep, y) + c, rowAt(dst, dstStep, y) + c, srcStep, pixelBytes, width};
       if (oneColumn) {
-        selectInColumns(row, maskH, column.data());
+        selectInColumns(row, maskH, column);
       } else {
         slideHistogram(row, maskW, maskH);
       }

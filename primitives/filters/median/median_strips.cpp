@@ -1,6 +1,5 @@
 // The medians of 5 x 5, 7 x 7 and 9 x 9 windows, in real time: eight neighbouring windows share most of their sorting.
 // Compiled once, for SSE2, since the networks are large and later instruction sets add nothing to them.
-#include "primitives/core/memory.h"
 #include "primitives/core/simd.h"
 #include "primitives/filters/median/candidates.h"
 #include "primitives/filters/median/median.h"
@@ -196,18 +195,19 @@ class RowPairFilter {
 
 // Each source row is converted once, into a ring of the Side + 1 rows that two rows of windows cover.
 template <int Side>
-bool filterSquare(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                  int32_t height) {
+bool filterSquare(WorkMemory& work, const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                  int32_t width, int32_t height) {
   const Strips strips(width, Side);
   const ptrdiff_t rowSize = kColors * strips.planeSize;
-  const WorkBuffer<Bytes> ring((Side + 1) * rowSize), upper(rowSize), lower(rowSize);
-  if (!ring || !upper || !lower) return false;
+  Bytes* const ring = work.take<Bytes>((Side + 3) * rowSize);
+  if (!ring) return false;
+  Bytes *const upper = ring + (Side + 1) * rowSize, *const lower = upper + rowSize;  // the two rows of results
   RowPairFilter<Side> filter;
 
   // With an odd height the last pair's lower row doesn't exist: it reads a repeated row, and is dropped.
   const auto srcRow = [&](ptrdiff_t y) { return rowAt(origin, srcStep, minOf(y, ptrdiff_t(height) + Side - 2)); };
   const auto dstRow = [&](ptrdiff_t y) { return rowAt(dst, dstStep, minOf(y, ptrdiff_t(height) - 1)); };
-  const auto ringRow = [&](ptrdiff_t y) { return ring.data() + y % (Side + 1) * rowSize; };
+  const auto ringRow = [&](ptrdiff_t y) { return ring + y % (Side + 1) * rowSize; };
 
   for (ptrdiff_t y = 0, converted = 0; y < height; y += 2) {
     for (; converted <= y + Side; ++converted) strips.split(srcRow(converted), ringRow(converted));
@@ -217,23 +217,23 @@ bool filterSquare(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t 
       for (int i = 0; i <= Side; ++i) rows[i] = ringRow(y + i) + plane;
       // Two rows of each image are due next; the first two colours fetch one each.
       const UpcomingRows upcoming = {srcRow(converted + color % 2), dstRow(y + color % 2)};
-      filter.run(rows, strips.length, upper.data() + plane, lower.data() + plane, upcoming);
+      filter.run(rows, strips.length, upper + plane, lower + plane, upcoming);
     }
-    strips.join(upper.data(), dstRow(y));
-    if (y + 1 < height) strips.join(lower.data(), dstRow(y + 1));
+    strips.join(upper, dstRow(y));
+    if (y + 1 < height) strips.join(lower, dstRow(y + 1));
   }
   return true;
 }
 
 }  // namespace
 
-bool MedianStrips_8u_AC4(const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t width,
-                         int32_t height, int32_t side) {
+bool MedianStrips_8u_AC4(WorkMemory& work, const uint8_t* origin, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                         int32_t width, int32_t height, int32_t side) {
   if (width < kGroup) return false;
   switch (side) {
-    case 5: return filterSquare<5>(origin, srcStep, dst, dstStep, width, height);
-    case 7: return filterSquare<7>(origin, srcStep, dst, dstStep, width, height);
-    case 9: return filterSquare<9>(origin, srcStep, dst, dstStep, width, height);
+    case 5: return filterSquare<5>(work, origin, srcStep, dst, dstStep, width, height);
+    case 7: return filterSquare<7>(work, origin, srcStep, dst, dstStep, width, height);
+    case 9: return filterSquare<9>(work, origin, srcStep, dst, dstStep, width, height);
     default: return false;
   }
 }
