@@ -3,21 +3,20 @@
 #include <thread>
 
 #include "effects/effect_table.h"
+#include "tests/effects/published.h"
 #include "tests/support/support.h"
 
 namespace vantrel {
 namespace {
 
 TEST(Interface, EnumeratesTheEffects) {
-  std::set<int32_t> ids;
-  for (int32_t i = 0; i < Vantrel_AllEffectCount(); ++i) ids.insert(Vantrel_EffectID(i));
-  EXPECT_EQ(ids.size(), 48);
-  EXPECT_EQ(Vantrel_EffectID(0), 1001);
-  EXPECT_EQ(Vantrel_EffectID(47), 1073);
-  EXPECT_STREQ(Vantrel_EffectName(1040), "BrightnessAndContrastAndSaturation");
-  EXPECT_EQ(Vantrel_EffectType(1070), 4);
-  EXPECT_EQ(Vantrel_EffectType(1005), 0);
-  EXPECT_EQ(Vantrel_EffectType(1001), 6);
+  EXPECT_EQ(Vantrel_AllEffectCount(), 48);
+  for (int32_t i = 0; i < 48; ++i) {
+    const PublishedEffect& effect = kPublishedEffects[i];
+    EXPECT_EQ(Vantrel_EffectID(i), effect.id);
+    EXPECT_STREQ(Vantrel_EffectName(effect.id), effect.name);
+    EXPECT_EQ(Vantrel_EffectType(effect.id), effect.type) << effect.name;
+  }
 }
 
 TEST(Interface, RefusesUnknownNumbersAndNullPointers) {

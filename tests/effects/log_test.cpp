@@ -6,6 +6,7 @@
 #include <regex>
 #include <thread>
 
+#include "tests/effects/published.h"
 #include "tests/support/support.h"
 
 namespace vantrel {
@@ -56,6 +57,17 @@ TEST_F(LogFile, IsReplacedByTheFirstComplaint) {
     Vantrel_Proc(gray.handle, nullptr, 0, 5);
     Vantrel_Proc(gray.handle, pixel, 0, 5);
     EXPECT_EQ(messages(), " *** Gray Effect Src == NULL  *** Gray Effect Width = 0 Height =5");
+  });
+}
+
+TEST_F(LogFile, NamesTheEffectThatComplains) {
+  inNewProcess([&] {
+    std::string expected;
+    for (const PublishedEffect& effect : kPublishedEffects) {
+      Vantrel_Proc(TestEffect(effect.id).handle, nullptr, 1, 1);
+      if (effect.logName) expected += std::string(" *** ") + effect.logName + " Effect Src == NULL ";
+    }
+    EXPECT_EQ(messages(), expected);
   });
 }
 
