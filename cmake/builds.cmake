@@ -2,7 +2,7 @@
 #
 #   add_builds(files...)                      compiled for Sse2, Ssse3, Sse41 and Avx
 #   add_builds(files... BUILDS Sse2 Plain)    compiled for the builds named
-#   add_once(files...)                        compiled once, for any 64-bit processor
+#   add_once(files...)                        compiled once, for any x86-64 processor
 
 set(flags_Sse2 -msse2)
 set(flags_Ssse3 -mssse3)

@@ -33,10 +33,11 @@ struct SuppressedRow {
   Mask isPeak(ptrdiff_t x, Sector<Mask> sector) const {
     const auto at = [x](const Magnitude* row, int offset) { return load<Lanes>(row + x + offset); };
     const Lanes own = at(centre, 0);
-    const Mask across = (own > at(centre, -1)) & (own >= at(centre, 1));
-    const Mask down = (own > at(above, 0)) & (own >= at(below, 0));
-    const Mask rising = (own > at(above, 1)) & (own > at(below, -1));
-    const Mask falling = (own > at(above, -1)) & (own > at(below, 1));
+    const auto both = [](Mask a, Mask b) -> Mask { return a & b; };  // without the branch of &&
+    const Mask across = both(own > at(centre, -1), own >= at(centre, 1));
+    const Mask down = both(own > at(above, 0), own >= at(below, 0));
+    const Mask rising = both(own > at(above, 1), own > at(below, -1));
+    const Mask falling = both(own > at(above, -1), own > at(below, 1));
     return sector.vertical ? down : sector.horizontal ? across : sector.oppositeSigns ? rising : falling;
   }
 

@@ -128,7 +128,7 @@ extern const SobelRowFilterTable gSobelRowFilterTable_Ssse3, gSobelRowFilterTabl
 // The taps of each filter, end to end: down and across for 5 x 5, then down and across for 3 x 3.
 extern const int16_t gSobelDxKernels[16], gSobelDyKernels[16];
 
-// The taps of row passes 7, 3, 5 and 9, a vector each.
+// The taps of row passes 7, 3, 5 and 9, a vector each. No kernel needs them: the passes have their taps built in.
 extern const int16_t kSobelRowFilterKernels5_Ssse3[4][8], kSobelRowTaps5_Sse41[4][8];
 
 // Engines. The passes have their taps built in: of the kernels an engine reads the lengths, and the row kernel's sum

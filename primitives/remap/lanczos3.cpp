@@ -53,7 +53,7 @@ using SixFloats = PerTap<float, 6>;
 
 inline float Lanczos3TableWeight(float distance) { return lookUpLanczos3(kLanczos3Table, distance); }
 
-inline SixFloats tableWeights(float first) {
+[[maybe_unused]] inline SixFloats tableWeights(float first) {
   SixFloats weights;
   for (int k = 0; k < 6; ++k) weights[k] = Lanczos3TableWeight(first + float(k));
   return weights;

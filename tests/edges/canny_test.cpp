@@ -208,7 +208,8 @@ TEST(CannyKernels, AGroupWithoutMagnitudesIsLeftAlone) {
 
 // The flood writes entries before it knows that they count. One per pixel must do even if all pixels become edges.
 TEST(CannyKernels, HysteresisStaysInsideItsStackAndImage) {
-  for (const auto& [width, height] : {std::pair{1, 1}, {2, 1}, {3, 3}, {70, 50}}) {
+  for (const ImageSize size : {ImageSize{1, 1}, {2, 1}, {3, 3}, {70, 50}}) {
+    const int width = size.width, height = size.height;
     Plane<uint8_t> map(width + 2, height + 2);
     for (int y = 1; y <= height; ++y) std::fill_n(&map.at(1, y), width, kCannyCandidate);
     const int pixels = width * height;

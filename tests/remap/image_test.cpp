@@ -38,7 +38,9 @@ TEST(RemapImage, ReportsItsFirstComplaint) {
       const Pixel src = {1, 2, 3, 4};
       Pixel dst = {};
       const float zero = 0;
-      const auto given = [&](int which, auto* pointer) { return call.missing == which ? nullptr : pointer; };
+      const auto given = [missing = call.missing](int which, auto* pointer) {
+        return missing == which ? nullptr : pointer;
+      };
       EXPECT_EQ(
           build.call(given(0, src.data()), call.srcSize, call.steps[0], call.roi, given(1, &zero), call.steps[1],
                      given(2, &zero), call.steps[2], given(3, dst.data()), call.steps[3], call.dstSize, call.mode),

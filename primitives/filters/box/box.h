@@ -39,9 +39,10 @@ PER_BUILD(BoxReciprocal, BoxReciprocalToFixed);
 // nothing; they start at a multiple of 16. A row function writes its row and then, if `notLast`, adds addRow to the
 // sums and subtracts subRow.
 
-void BoxColumnSumsInit_8u_C1(const uint8_t* top, uint32_t* sums, int32_t colCount, int32_t srcStep, int32_t maskH);
 void BoxColumnSumsInit(const uint8_t* top, uint32_t* sums, int32_t colCount, int32_t srcStep, int32_t maskH,
                        int32_t channels);
+// The same for one channel. No kernel needs it.
+void BoxColumnSumsInit_8u_C1(const uint8_t* top, uint32_t* sums, int32_t colCount, int32_t srcStep, int32_t maskH);
 
 void BoxRowRunningSum_8u_C1(const uint8_t* addRow, const uint8_t* subRow, uint8_t* dstRow, uint32_t* sums,
                             int32_t width, int32_t colCount, int32_t maskW, int32_t multiplier, int32_t shift,

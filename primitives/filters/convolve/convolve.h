@@ -50,7 +50,7 @@ PER_BUILD(ConvolveScale<uint8_t>, ConvolveRowScale_8u_AC4);  // whole pixels onl
 PER_BUILD(ConvolveScale<int16_t>, ConvolveRowScale_16s);
 ConvolveScale<int16_t> ConvolveRowScale_16s_AC4_Ssse3b;
 
-// The masks and byte shuffles that go with each build's kernels, in rows of 16 bytes.
+// Each build's masks and byte shuffles, in rows of 16 bytes. No kernel needs them: they have their constants built in.
 extern const uint8_t kConvolveConstantPool_Sse2[224], kConvolveConstantPool_Ssse3[224],
     kConvolveConstantPool_Ssse3b[256], kConvolveConstantPool_Sse41[224], kConvolveConstantPool_Avx[224];
 

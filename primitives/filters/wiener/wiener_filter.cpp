@@ -13,7 +13,7 @@ constexpr float kFullVariance = 255 * 255;  // what a noise level of 1 stands fo
 constexpr float kSmallestLevel = 0x1p-23f;  // lower levels ask for an estimate
 
 // The work buffer is two pairs of rows, from its first multiple of 16 on.
-constexpr int kWorkRows = 4, kWorkAlignment = 16;
+constexpr int kWorkAlignment = 16;
 
 constexpr int64_t workRowBytes(int64_t elements) { return roundUp(elements + 3, 4) * int64_t(sizeof(float)); }
 
@@ -84,6 +84,7 @@ Status IN_BUILD(GetWienerBufferSize)(int32_t width, int32_t height, int32_t mask
   if (channels != 1 && channels != 3 && channels != 4) return StatusBadChannels;
   if (maskW < 2 || maskH < 2) return StatusBadMaskSize;
 
+  constexpr int kWorkRows = 4;
   const int64_t elements = channels == 1 ? int64_t(width) + maskW : int64_t(width) * channels;
   return reportSize(kWorkRows * workRowBytes(elements) + kWorkAlignment - 1, size);
 }

@@ -95,7 +95,9 @@ void combineValues(typename Family::Element* dstRow, ptrdiff_t first, ptrdiff_t 
                    const typename Family::Work* const* workRows, Formula formula) {
   const typename Family::Work* rows[Family::kTaps];  // a copy that no store can change, so that the loop vectorises
   for (int k = 0; k < Family::kTaps; ++k) rows[k] = workRows[k];
+#ifndef __clang__
 #pragma GCC ivdep
+#endif
   for (ptrdiff_t i = first; i < end; ++i) {
     dstRow[KeepsFourth ? i + i / 3 : i] = formula([&](int k) { return Sum(rows[k][i]); });
   }
