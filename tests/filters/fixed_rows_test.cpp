@@ -229,11 +229,13 @@ TEST(FixedFilterDerivatives, DifferencesSaturateAndSumsWrap) {
 void expectImageFilter(const std::vector<Build<FixedFilterImageFunction>>& builds, const TestMask& mask,
                        PixelFormat format) {
   for (const auto& build : builds) {
-    const TestImage<uint16_t> src(RandomInt(1, 20), 3, format, mask.radius()), dst(src.width, 3, format);
-    if (build.rules == Rules::Sse41) src.fill(65535);
-    EXPECT_TRUE(dst.becomes(mask.over<uint16_t>(src), [&] {
-      build.call(src.data(), src.step(), dst.data(), dst.step(), src.width, 3);
-    })) << build.name;
+    for (const bool white : {false, true}) {  // a random image shows the weights, a white one the largest sum
+      const TestImage<uint16_t> src(RandomInt(1, 20), 3, format, mask.radius()), dst(src.width, 3, format);
+      if (white) src.fill(65535);
+      EXPECT_TRUE(dst.becomes(mask.over<uint16_t>(src), [&] {
+        build.call(src.data(), src.step(), dst.data(), dst.step(), src.width, 3);
+      })) << build.name;
+    }
   }
 }
 

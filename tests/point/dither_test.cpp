@@ -32,6 +32,7 @@ TEST(LevelsDither, WorkedExamples) {
     int levels, width, height;
     uint8_t source;
     Bytes blues;
+    int noise = 0;
   } cases[] = {
       {DitherNone, 2, 1, 1, 127, {0}},
       {DitherNone, 2, 1, 1, 128, {255}},
@@ -43,13 +44,30 @@ TEST(LevelsDither, WorkedExamples) {
       {DitherFloydSteinberg, 2, 4, 2, 128, {255, 0, 255, 0, 0, 255, 0, 255}},
       {DitherJarvisJudiceNinke, 2, 4, 2, 128, {255, 0, 255, 0, 0, 255, 0, 255}},
       {DitherStucki, 2, 4, 2, 128, {255, 0, 255, 0, 0, 255, 0, 255}},
+      // With noise. In each of these some bytes lie so near their thresholds that a slightly different range shows.
+      {DitherOrdered, 4, 4, 3, 94, {170, 85, 170, 85, 85, 170, 85, 85, 85, 85, 85, 85}, 20},
+      {DitherOrdered, 4, 4, 3, 95, {170, 85, 170, 85, 85, 170, 85, 85, 170, 85, 85, 85}, 30},
+      {DitherFloydSteinberg, 4, 4, 3, 86, {170, 85, 85, 85, 85, 85, 85, 0, 85, 0, 85, 85}, 70},
+      {DitherJarvisJudiceNinke, 4, 4, 3, 131, {170, 85, 170, 85, 170, 170, 85, 85, 170, 85, 170, 170}, 30},
+      {DitherStucki, 4, 4, 3, 138, {170, 170, 170, 85, 170, 170, 85, 85, 170, 85, 170, 85}, 60},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(blues(dithered({c.width, c.height, {c.source, c.source, c.source}}, c.type, c.levels)), c.blues)
-        << "case " << &c - cases;
+    const TestFrame frame(c.width, c.height, {c.source, c.source, c.source});
+    EXPECT_EQ(blues(dithered(frame, c.type, c.levels, c.noise)), c.blues) << "case " << &c - cases;
   }
   EXPECT_EQ(dithered({1, 1, {128, 128, 128, 9}}, DitherFloydSteinberg, 2).at(0, 0), (Pixel{255, 0, 255, 9}))
       << "errors pass from one channel to the next";
+}
+
+// With two levels a pixel turns white above 255 / 15 = 17 times its rank in the tile.
+TEST(LevelsDither, OrderedTurnsATileWhiteRankByRank) {
+  const int ranks[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+  for (uint8_t gray = 1; gray < 255; ++gray) {
+    if (gray % 17 == 0) continue;  // on a threshold the last bit of a float decides
+    const TestFrame frame(7, 6, {gray, gray, gray, 9});
+    const auto rule = [&](int x, int y, int) { return gray > 17 * ranks[y % 4][x % 4] ? 255 : 0; };
+    ASSERT_TRUE(SameFrame(dithered(frame, DitherOrdered, 2), ByRule(frame, rule))) << +gray;
+  }
 }
 
 TEST(LevelsDither, KeepsAllOf256LevelsAndIsTheSameInEveryBuild) {

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "primitives/point/point.h"
-#include "tests/support/support.h"
+#include "tests/support/images.h"
 
 namespace vantrel {
 namespace {
@@ -17,12 +17,17 @@ uint8_t expectedGray(const uint8_t* pixel, const std::array<int, 3>& weights, bo
 }
 
 TEST(ColorToGray, RoundsTheLastColumnsByAnotherRule) {
-  const std::vector<Pixel> row(9, {0, 2, 3, 99});
-  std::vector<uint8_t> gray(9);
-  EXPECT_EQ(ColorToGray(row[0].data(), 0, gray.data(), 0, 9, 1), StatusOk);
-  EXPECT_EQ(gray, (std::vector<uint8_t>{1, 1, 1, 1, 1, 1, 1, 1, 2}));
-  EXPECT_EQ(ColorToGray(row[0].data(), 0, nullptr, 0, 0, 1), StatusNullPointer);
-  EXPECT_EQ(ColorToGray(row[0].data(), 0, gray.data(), 0, 0, 1), StatusBadSize);
+  std::vector<Pixel> rows(9, {0, 2, 3, 99});
+  rows.resize(18, {255, 255, 255, 0});
+  for (const auto& build : ALL_BUILDS(ColorToGray)) {
+    SCOPED_TRACE(build.name);
+    const GuardedRows<> gray(9, 2);
+    EXPECT_EQ(build.call(rows[0].data(), 36, gray.row(0), gray.step, 9, 2), StatusOk);
+    EXPECT_EQ(gray.contents(0), (std::vector<uint8_t>{1, 1, 1, 1, 1, 1, 1, 1, 2}));
+    EXPECT_EQ(gray.contents(1), std::vector<uint8_t>(9, 255));
+    EXPECT_EQ(build.call(rows[0].data(), 0, nullptr, 0, 0, 1), StatusNullPointer);
+    EXPECT_EQ(build.call(rows[0].data(), 0, gray.row(0), 0, 0, 1), StatusBadSize);
+  }
 }
 
 TEST(ColorToGray, FollowsBothRulesForAnyWeightsAndPixelSize) {

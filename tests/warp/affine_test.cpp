@@ -56,14 +56,63 @@ TEST(WarpAffineWorker, ChecksItsArgumentsInOrder) {
     }
   }
   EXPECT_EQ(dst.values(), before);
-  EXPECT_EQ(ShearImage(nullptr, {}, 0, {}, nullptr, 4, {}, 0, 0, 0, 0, 0), StatusBadStep);
-  EXPECT_EQ(ShearImage(nullptr, {}, 4, {}, nullptr, -4, {}, 0, 0, 0, 0, 0), StatusBadStep);
+  for (const auto& build : ALL_BUILDS(ShearImage)) {
+    EXPECT_EQ(build.call(nullptr, {}, 0, {}, nullptr, 4, {}, 0, 0, 0, 0, 0), StatusBadStep);
+    EXPECT_EQ(build.call(nullptr, {}, 4, {}, nullptr, -4, {}, 0, 0, 0, 0, 0), StatusBadStep);
+  }
 }
 
-Status shear(WarpImage& src, WarpImage& dst, ImageRect dstRoi, std::array<double, 4> shearsAndShifts, int32_t mode) {
+Status shear(WarpImage& src, WarpImage& dst, ImageRect dstRoi, std::array<double, 4> shearsAndShifts, int32_t mode,
+             ShearImageSignature* body = ShearImage_Sse2) {
   const auto [xShear, yShear, xShift, yShift] = shearsAndShifts;
-  return ShearImage(src.bytes(), src.size(), src.step, src.whole(), dst.bytes(), dst.step, dstRoi, xShear, yShear,
-                    xShift, yShift, mode);
+  return body(src.bytes(), src.size(), src.step, src.whole(), dst.bytes(), dst.step, dstRoi, xShear, yShear, xShift,
+              yShift, mode);
+}
+
+TEST(ShearImage, WorkedExamples) {
+  const struct {
+    std::array<double, 4> shearsAndShifts;
+    int32_t mode;
+    GrayPicture picture;
+  } cases[] = {
+      {{0.375, 0, 0, 1},
+       InterpolationNearest,
+       {{0, 0, 0, 0, 0},      //
+        {10, 20, 30, 40, 0},  //
+        {0, 60, 70, 80, 0},   //
+        {0, 90, 100, 110, 0}}},
+      // Edges at exactly 45 degrees count as flat: the 14, 44, 20 and 30 are shares of the pixel above or below.
+      {{1, 0, 0.25, 0},
+       kSmoothLinear,
+       {{0, 18, 28, 38, 20, 0, 0},   //
+        {0, 14, 58, 68, 78, 30, 0},  //
+        {0, 0, 44, 98, 108, 118, 0}}},
+      // xShear x yShear > 1 mirrors: the inside lies on the other hand of each edge, for the spans and for smoothing.
+      {{2, 1, 0, 0},
+       InterpolationLinear,
+       {{10, 0, 0, 0, 0, 0, 0, 0},     //
+        {0, 20, 50, 0, 0, 0, 0, 0},    //
+        {0, 0, 30, 60, 90, 0, 0, 0},   //
+        {0, 0, 0, 40, 70, 100, 0, 0},  //
+        {0, 0, 0, 0, 0, 80, 110, 0},   //
+        {0, 0, 0, 0, 0, 0, 0, 120}}},
+      {{2, 0.75, 0.25, 0},
+       kSmoothLinear,
+       {{0, 0, 5, 0, 0, 0, 0, 0, 0},      //
+        {0, 0, 40, 25, 10, 0, 0, 0, 0},   //
+        {0, 0, 13, 40, 80, 35, 0, 0, 0},  //
+        {0, 0, 0, 3, 50, 80, 0, 0, 0},    //
+        {0, 0, 0, 0, 0, 10, 0, 0, 0},     //
+        {0, 0, 0, 0, 0, 0, 0, 0, 0}}},
+  };
+  for (const auto& build : ALL_BUILDS(ShearImage)) {
+    for (const auto& test : cases) {
+      SCOPED_TRACE(testing::Message() << build.name << ", case " << &test - cases);
+      ExpectRampDrawnAs(test.picture, [&](WarpImage& src, WarpImage& dst) {
+        return shear(src, dst, dst.whole(), test.shearsAndShifts, test.mode, build.call);
+      });
+    }
+  }
 }
 
 TEST(ShearImage, ReportsMemoryRunningOutAndDrawsNothing) {

@@ -42,4 +42,21 @@ class WarpImage : public AnyImage {
   double randomValue() const { return integral() ? RandomInt(0, int32_t(largest())) : RandomReal(-100, 100); }
 };
 
+// Rows of gray values.
+using GrayPicture = std::vector<std::vector<int>>;
+
+// Expects draw(src, dst) to make `expected` of a black AC4 image, and to leave its fourth bytes 0. The source is
+//   10  20  30  40
+//   50  60  70  80
+//   90 100 110 120
+void ExpectRampDrawnAs(const GrayPicture& expected, auto draw) {
+  WarpImage src(WarpLayout_AC4, 4, 3, 1), dst(WarpLayout_AC4, expected[0].size(), expected.size());
+  src.forEachElement([&](int x, int y, int c) { src.set(x, y, c, 10 + 10 * x + 40 * y); });
+  dst.forEachElement([&](int x, int y, int c) { dst.set(x, y, c, 0); });
+  ASSERT_EQ(draw(src, dst), StatusOk);
+  dst.forEachElement([&](int x, int y, int c) {
+    EXPECT_EQ(dst.get(x, y, c), c < 3 ? expected[y][x] : 0) << "byte " << c << " at " << x << ", " << y;
+  });
+}
+
 }  // namespace vantrel

@@ -77,6 +77,43 @@ TEST(RotateWorker, CopiesPixelsAtRightAngles) {
   }
 }
 
+TEST(RotateImage, WorkedExamples) {
+  const struct {
+    std::array<double, 3> angleAndShifts;
+    int32_t mode;
+    GrayPicture picture;
+  } cases[] = {
+      {{90, 0, 3},
+       kSmoothLinear,
+       {{40, 80, 120},  //
+        {30, 70, 110},  //
+        {20, 60, 100},  //
+        {10, 50, 90}}},
+      {{30, 0.25, 1.75},
+       InterpolationNearest,
+       {{0, 0, 0, 0, 0},      //
+        {0, 0, 30, 80, 0},    //
+        {0, 60, 60, 110, 0},  //
+        {0, 50, 100, 0, 0}}},
+      {{30, 0.25, 1.75},
+       InterpolationLinear,
+       {{0, 0, 0, 0, 0},     //
+        {0, 0, 38, 67, 0},   //
+        {0, 39, 68, 96, 0},  //
+        {0, 69, 97, 0, 0}}},
+  };
+  for (const auto& build : ALL_BUILDS(RotateImage)) {
+    for (const auto& test : cases) {
+      SCOPED_TRACE(testing::Message() << build.name << ", case " << &test - cases);
+      ExpectRampDrawnAs(test.picture, [&](WarpImage& src, WarpImage& dst) {
+        const auto [angle, xShift, yShift] = test.angleAndShifts;
+        return build.call(src.bytes(), src.size(), src.step, src.whole(), dst.bytes(), dst.step, dst.whole(), angle,
+                          xShift, yShift, test.mode);
+      });
+    }
+  }
+}
+
 TEST(RotateImage, RefusesABadCopyAndTakesAnyShift) {
   WarpImage src(WarpLayout_AC4, 4, 3), dst(WarpLayout_AC4, 4, 4);
   const std::vector<double> before = dst.values();
