@@ -30,6 +30,13 @@ constexpr T roundUp(T value, std::type_identity_t<T> multiple) {
   return (value + multiple - 1) / multiple * multiple;
 }
 
+// How many of `count` items fill whole groups, and so where the rest starts: never before item 0.
+template <int Size, class T>
+constexpr T inWholeGroups(T count) {
+  static_assert((Size & (Size - 1)) == 0);
+  return count > 0 ? count & -Size : 0;
+}
+
 constexpr bool fitsInt32(int64_t value) { return value >= INT32_MIN && value <= INT32_MAX; }
 
 // Linear interpolation of bytes has integer weights, with this as their 1.

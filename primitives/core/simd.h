@@ -3,6 +3,7 @@
 
 #include <emmintrin.h>
 
+#include "primitives/core/numbers.h"
 #include "primitives/core/pixels.h"
 
 namespace vantrel {
@@ -82,7 +83,7 @@ inline __m128i keepFourth(__m128i colors, __m128i old) { return select(fourPixel
 // and must treat each pixel on its own. A source may overlap the run if it starts at or behind it.
 template <class Op, class... Source>
 void mapPixels(uint8_t* pixels, ptrdiff_t count, Op op, const Source*... sources) {
-  const ptrdiff_t end = 4 * count, vectorEnd = end & -16;
+  const ptrdiff_t end = 4 * count, vectorEnd = inWholeGroups<16>(end);
   // Unrolled only four times, the lightest loops take 40% longer at some addresses than at others.
 #pragma GCC unroll 8
   for (ptrdiff_t i = 0; i < vectorEnd; i += 16) store16(pixels + i, op(load16(pixels + i), load16(sources + i)...));

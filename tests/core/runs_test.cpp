@@ -94,6 +94,17 @@ TEST(Rows, CopiesKeepWhatTheyShould) {
   checkRuns(ALL_BUILDS(GatherBytesFromC4), 4, 1, kDirect, [](auto& src, auto&, int i) { return src[4 * i]; });
 }
 
+TEST(Rows, ACountBelowOneWritesNothing) {
+  const Bytes src = RandomBytes(64), old = RandomBytes(64);
+  for (const auto& build : ALL_BUILDS(CopyColorBytes_8u_AC4)) {
+    for (const int count : {0, -4, -20}) {
+      Bytes dst = old;
+      build.call(&src[32], &dst[32], count);
+      EXPECT_EQ(dst, old) << build.name << ", count " << count;
+    }
+  }
+}
+
 TEST(Rows, FillsRepeatTheElement) {
   for (const auto& [builds, size] : {std::pair{ALL_BUILDS(FillPattern16), 1},
                                      {ALL_BUILDS(FillElements2), 2},

@@ -128,6 +128,44 @@ TEST(RemapCubicRows, CanBeToldTheirLayout) {
             rowOf(RemapCubicRow_16u_P3_Sse2, planar, points, 0, 0, 5, 4, 5, 4));
 }
 
+// The point lies on row 1 of 4 x 4 pixels. Each row and each channel holds twice the values of the one before.
+TEST(RemapCubicFloats, RowAndPixelKernelsComputeThreeChannelsOfFour) {
+  const struct {
+    std::array<double, 4> columns;
+    float x;
+    double expected;
+  } cases[] = {
+      {{5, 6, 7, 8}, 0, 5},
+      {{0, 1, 1, 1}, 1.5, 1.0625},  // overshoot stays
+      {{1, 0, 0, 0}, 2, -0x1p-25},  // what the rounded 1/6 and 1/3 leave of a weight of 0
+      {{1, 0, 0, 0}, 3, -0x1p-24},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << "x = " << c.x);
+    const auto value = [&](int32_t x, int32_t y, int32_t e) { return std::ldexp(c.columns[x], y - 1 + e); };
+    const Image interleaved(FORMAT(32f, C4), {4, 4}, value), planar(FORMAT(32f, P4), {4, 4}, value);
+    const std::vector<Point> points = {{3.5, 1}, {c.x, 1}};  // the first is outside
+    const std::vector<double> expected = {7, 7, 7, 7, c.expected, 2 * c.expected, 4 * c.expected, 7};
+
+    for (const auto& build : ALL_BUILDS(RemapCubicRowInterleaved_32f)) {
+      EXPECT_EQ(rowOf(build.call, interleaved, points, 0, 0, 3, 3, 3, 3, 4, 3), expected) << build.name;
+    }
+    for (const auto& build : ALL_BUILDS(RemapCubicRowPlanar_32f)) {
+      EXPECT_EQ(rowOf(build.call, planar, points, 0, 0, 3, 3, 3, 3, 3), expected) << build.name;
+    }
+    for (const auto& build : ALL_BUILDS(RemapCubicPixel_32f)) {
+      const Image dst = flatImage(interleaved.format, {2, 1}, 7);
+      build.call((float*)interleaved.data(), interleaved.step, 4, (float*)dst.data() + 4, 3, c.x - 1, 0);
+      EXPECT_EQ(dst.values(), expected) << build.name;
+    }
+    for (const auto& build : ALL_BUILDS(RemapCubicPixelPlanar_32f)) {
+      const Image dst = flatImage(planar.format, {2, 1}, 7);
+      build.call((float**)planar.data(), planar.step, 0, (float**)dst.data(), 1, 3, c.x - 1, 0);
+      EXPECT_EQ(dst.values(), expected) << build.name;
+    }
+  }
+}
+
 TEST(RemapStandaloneRows, NearestRoundsTiesToEven) {
   const Image src = stripes(FORMAT(16u, AC4), {0, 10, 20, 30, 40});
   for (const auto& build : STANDALONE_ROWS(RemapNearestRowUnbounded, RemapNearestRowUnchecked, 16u_AC4)) {

@@ -174,6 +174,7 @@ TEST(RemapKernels, RoundAsTheirBuildDoes) {
       {FORMAT(32f, C1), kCatmullRom, tiny, {0, 2}, 0, 0},
 
       {FORMAT(8u, C1), kLanczos3, {0, 0, 255, 0, 0, 0}, {2.5, 2}, 156, 156},
+      {FORMAT(8u, C1), kLanczos3, {0, 0, 0, 9, 9, 9}, {2.5, 2}, 4, 4},  // by the sine just below 4.5, later a tie
       {FORMAT(16s, P4), smooth(kLanczos3), minus100, {0.3, 0.3}, -100, -100},
       {FORMAT(32f, C1), kLanczos3, fives, {2.5, 2}, 5, 5},
       {FORMAT(32f, C4), kLanczos3, fives, {2.5, 2}, 5, 5.0000005f},

@@ -3,7 +3,6 @@
 
 #include <sstream>
 
-#include "primitives/resize/arithmetic.h"
 #include "tests/resize/worker_support.h"
 
 namespace vantrel {
@@ -166,6 +165,14 @@ Orders ordersOf(int32_t mode, Rules rules, int32_t channels) {
   return {"2 3 4 1 5 0", "2 3 4 1 5 0", six, six, six, six, signedSix};
 }
 
+// Away from zero from a fraction of 0.4999999 on.
+template <class T>
+T stored(float sum) {
+  if (std::is_floating_point_v<T>) return T(sum);
+  const double rounded = std::copysign(std::floor(std::abs(sum) + 0.5000001), sum);
+  return T(std::clamp<double>(rounded, std::numeric_limits<T>::lowest(), std::numeric_limits<T>::max()));
+}
+
 // Channel 0 of the destination pixel that samples (x, y), or nothing if that is in the interior.
 template <class T>
 std::optional<T> bandValue(const Image<T>& src, double x, double y, int32_t mode, Rules rules) {
@@ -175,7 +182,7 @@ std::optional<T> bandValue(const Image<T>& src, double x, double y, int32_t mode
                                          : cubicWeights(ALL_BUILDS(ResizeCubicBCWeights)[int(rules)].call, fraction);
   };
   const auto [width, height] = src.size;
-  const int32_t reach = filterRadius(mode) - 1;
+  const int32_t reach = mode == InterpolationLanczos3 ? 2 : 1;
   const bool top = y < reach, bottom = y >= height - 1 - reach, side = !top && !bottom, left = x < reach;
   if (side && !left && x < width - 1 - reach) return {};
 
@@ -185,7 +192,7 @@ std::optional<T> bandValue(const Image<T>& src, double x, double y, int32_t mode
   const char* down = std::is_same_v<T, int16_t> && orders.down16s ? orders.down16s
                      : top                                        ? orders.downTop
                                                                   : orders.downElsewhere;
-  return roundInDouble<T>(sumOf(down, rows, [&](int32_t row, int tap) {
+  return stored<T>(sumOf(down, rows, [&](int32_t row, int tap) {
     const char* across = side ? (left ? orders.acrossLeft : orders.acrossRight)
                               : (bottom && tap == 5 ? orders.acrossLastBottomRow : orders.acrossTopAndBottom);
     return sumOf(across, columns, [&](int32_t column, int) { return float(src.at(column, row, 0)); });
@@ -207,6 +214,31 @@ void expectExactBands(int32_t mode, PixelFormat format) {
       ASSERT_EQ(dst.at(x, y, 0), *expected) << build.name << " mode " << mode << " at " << x << ", " << y;
     }
   }
+}
+
+// In a source of 2 x 2 pixels the last row is the bottom band, and the last column the right one.
+template <class T>
+void expectLinearBands(T first, T second, double fraction, T expected) {
+  for (const auto& build : ALL_BUILDS(ResizeDirectWorker)) {
+    for (const PixelFormat format : {kC1, kC4}) {
+      SCOPED_TRACE(testing::Message() << build.name << ", " << first << " to " << second << " at " << fraction);
+      Image<T> dst({2, 2}, format);
+      resize(build, {.srcSize = {2, 2}, .xShift = -fraction}, Image<T>(2, {0, 0, first, second}, format), dst);
+      EXPECT_EQ(dst.at(0, 1, 0), expected) << "bottom";
+      resize(build, {.srcSize = {2, 2}, .yShift = -fraction}, Image<T>(2, {0, first, 0, second}, format), dst);
+      EXPECT_EQ(dst.at(1, 0, 0), expected) << "right";
+    }
+  }
+}
+
+TEST(ResizeBorder, LinearRoundsAwayFromZeroFromJustBelowAHalf) {
+  expectLinearBands<uint16_t>(100, 101, 0.5, 101);
+  expectLinearBands<uint16_t>(0, 1, 0.4999999, 1);
+  expectLinearBands<uint16_t>(0, 1, 0.49999988, 0);
+  expectLinearBands<int16_t>(-100, -101, 0.5, -101);
+  expectLinearBands<int16_t>(0, 1, 0.49999994, 1);
+  expectLinearBands<int16_t>(0, -1, 0.49999994, -1);
+  expectLinearBands<int16_t>(0, -1, 0.49999988, 0);
 }
 
 TEST(ResizeBorder, AddsInTheOrderOfItsBandFormatAndBuild) {

@@ -120,6 +120,8 @@ TEST(ResizeImage, EdgeFlagsCoverTheRingByItsShare) {
       {InterpolationFlagFadeEdge, 0.25, 0.5, {96, 128, 32, 191, 255, 64, 96, 128, 32}},
       {InterpolationFlagFadeEdge, 1, 0, {100, 255, 255, 100, 255, 255, 100, 100, 100}},
       {InterpolationFlagFadeEdge, 1 - 1e-12, 0, {0, 255, 255, 0, 255, 255, 100, 100, 100}},
+      {InterpolationFlagFadeEdge, 2 - 0.49999994 / 255, 0, {100, 1, 255, 100, 1, 255, 100, 100, 100}},
+      {InterpolationFlagFadeEdge, 2 - 0.4999 / 255, 0, {100, 0, 255, 100, 0, 255, 100, 100, 100}},
   };
   for (const auto& build : ALL_BUILDS(ResizeImage)) {
     for (const auto& [flag, xShift, yShift, rows] : cases) {

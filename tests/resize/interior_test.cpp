@@ -190,6 +190,34 @@ TEST(ResizeInterior, NearestKeepsEveryBit) {
   }
 }
 
+// Every row pass and combine pass gets the width as its count. All buffers start in the middle of their blocks.
+TEST(ResizeInterior, ACountBelowOneWritesNothing) {
+  const std::vector<int32_t> zeros(512);
+  const std::vector<uint8_t> oldDst = RandomBytes(2048), oldWork = RandomBytes(2048);
+  const int32_t* zero = &zeros[256];
+  for (const Table* table : RunnableTables()) {
+    for (const Format& format : allFormats()) {
+      for (const int32_t width : {0, -1, -5, -17}) {
+        std::vector<uint8_t> dst = oldDst, work = oldWork;
+        ResizeInterior interior = {.pSrc = zero,
+                                   .pDst = &dst[1024],
+                                   .width = width,
+                                   .height = 1,
+                                   .yIndex = zero,
+                                   .xIndex = zero,
+                                   .yWeights = zero,
+                                   .xWeights = zero,
+                                   .stride = format.stride,
+                                   .channels = format.channels};
+        std::ranges::fill(interior.workRows, &work[1024]);
+        table->entries[format.entry()](interior);
+        EXPECT_TRUE(dst == oldDst && work == oldWork)
+            << table->name << " entry " << format.entry() << ", stride " << format.stride << ", width " << width;
+      }
+    }
+  }
+}
+
 // `width` equal columns, each with these source rows under its taps, and the fraction or weights of the one row.
 Numbers combine(const Table& table, const Format& format, int32_t width, const Numbers& rows, const Numbers& weights) {
   Call call = {format,

@@ -80,7 +80,7 @@ struct CubicNewton : PassFormat<T, 4, 1> {
   template <int Channels>
   static void filterRow(const T* srcRow, const ResizeInterior& interior, float* workRow) {
     ResizeInterior groups = interior;
-    groups.width = kPlain ? 0 : Channels == 1 ? interior.width & -4 : interior.width;
+    groups.width = kPlain ? 0 : Channels == 1 ? inWholeGroups<4>(interior.width) : interior.width;
     CubicNewtonCore<T>::template filterRow<Channels>(srcRow, groups, workRow);
 
     constexpr Form kForm = Channels == 1 ? Form::RowSingleInFloat : Form::RowSingle;
@@ -94,7 +94,7 @@ struct CubicNewton : PassFormat<T, 4, 1> {
   template <bool KeepsFourth>
   static void combineRows(T* dstRow, ptrdiff_t count, const float* fraction, const float* const* rows) {
     constexpr bool kFormsGroups = !kPlain && !(kFloats && KeepsFourth);
-    const ptrdiff_t grouped = kFormsGroups ? count & -4 : 0;
+    const ptrdiff_t grouped = kFormsGroups ? inWholeGroups<4>(count) : 0;
     CubicNewtonCore<T>::template combineRows<KeepsFourth>(dstRow, grouped, fraction, rows);
 
     // Even the Plain build keeps its coefficients as floats, except for whole rows of floats.

@@ -82,7 +82,7 @@ class RowBlend {
 inline ptrdiff_t filterPixelGroups(const uint8_t* srcRow, const ResizeInterior& interior, int16_t* workRow) {
   const int32_t* xIndex = interior.xIndex;
   const uint16_t* xWeights = static_cast<const uint16_t*>(interior.xWeights);
-  const ptrdiff_t end = interior.width & -4;
+  const ptrdiff_t end = inWholeGroups<4>(interior.width);
   for (ptrdiff_t x = 0; x < end; x += 4) {
     const WorkValues values = ColumnGroup(xIndex, xWeights, x).filter(srcRow);
     store16(workRow + 4 * x, values.low);
@@ -94,7 +94,7 @@ inline ptrdiff_t filterPixelGroups(const uint8_t* srcRow, const ResizeInterior& 
 inline ptrdiff_t blendByteGroups(uint8_t* dstRow, ptrdiff_t count, int32_t weight, const int16_t* const* rows) {
   const RowBlend blend(weight);
   const int16_t *near = rows[blend.nearRow], *far = rows[blend.farRow];
-  const ptrdiff_t end = count & -16;
+  const ptrdiff_t end = inWholeGroups<16>(count);
   for (ptrdiff_t i = 0; i < end; i += 16) {
     store16(dstRow + i, blend.bytes({load16(near + i), load16(near + i + 8)}, {load16(far + i), load16(far + i + 8)}));
   }
