@@ -18,8 +18,9 @@ class PaddedBands {
     for (int64_t top = 0; top < frame.height; top += rows) {
       const Frame band = {frame.row(int32_t(top)), frame.width, int32_t(minOf<int64_t>(rows, frame.height - top))};
       copyBand(frame, border, top, band.height);
-      if (filter(work, src, image.step(), band.pixels, band.step(), band.width, band.height, further...) != StatusOk)
-        return;
+      const Status status =
+          filter(work, src, image.step(), band.pixels, band.step(), band.width, band.height, further...);
+      if (status != StatusOk) return;
     }
   }
 
