@@ -9,8 +9,7 @@ namespace vantrel {
 
 bool ScratchImage::prepare(int64_t width, int64_t height, int32_t pixelBytes) {
   const bool fits = width >= 1 && height >= 1 && width <= INT32_MAX / pixelBytes / height;
-  block = fits ? memory.take(width * pixelBytes * height) : nullptr;
-  if (!block) {
+  if (!fits || !memory.take(width * pixelBytes * height)) {
     release();
     return false;
   }
@@ -21,7 +20,6 @@ bool ScratchImage::prepare(int64_t width, int64_t height, int32_t pixelBytes) {
 
 void ScratchImage::release() {
   memory.release();
-  block = nullptr;
   rowBytes = rows = 0;
 }
 

@@ -22,14 +22,13 @@ class ScratchImage {
 
   template <class Element = uint8_t>
   Element* data() const {
-    return static_cast<Element*>(block);
+    return static_cast<Element*>(memory.data());
   }
   int32_t step() const { return rowBytes; }
   int32_t bytes() const { return rowBytes * rows; }
 
  private:
   WorkMemory memory;
-  void* block = nullptr;
   int32_t rowBytes = 0, rows = 0;
 };
 

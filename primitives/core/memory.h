@@ -44,6 +44,7 @@ PER_BUILD(NoiseUniformFree, NoiseUniformFree_16s);
 PER_BUILD(NoiseUniformFree, NoiseUniformFree_32f);
 
 // The owner of one block. It asks the allocator only when another size is wanted than the one it has.
+// Its members are out of line or always inlined, so that no build leaves a copy of one for the others.
 class WorkMemory {
  public:
   WorkMemory();
@@ -52,11 +53,11 @@ class WorkMemory {
   WorkMemory& operator=(const WorkMemory&) = delete;
 
   // Room for `count` items, until the next call. Null, and no block, where MemAllocAligned gives null.
-  // Always inlined, so that no build leaves a copy for the others.
   template <class Item = uint8_t>
   [[gnu::always_inline]] Item* take(int64_t count) {
     return static_cast<Item*>(resize(count < 1 || count > INT32_MAX ? 0 : count * sizeof(Item)));
   }
+  [[gnu::always_inline]] void* data() const { return block; }
   void release();
 
  private:
